@@ -1,5 +1,5 @@
 import { appBuildTimeSettings } from '../src/kernel/build_time_settings'
-import { CameraFactory, type MapDevicePin } from '../src/map_sdk/drawing/device_pins_factory'
+import { CameraFactory, type MapDevicePin } from '../src/map_sdk/drawing/camera_factory'
 import { HeatMapFactory, type HeatMapModel } from '../src/map_sdk/drawing/heat_map_factory'
 import { createCircleMarkerIcon, type MapMarkerModel, MarkersFactory } from '../src/map_sdk/drawing/markers_factory'
 import { PolygonFactory } from '../src/map_sdk/drawing/polygon_factory'

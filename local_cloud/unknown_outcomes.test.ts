@@ -21,11 +21,11 @@ import { applyPromoCodes } from '../src/cloud/api_calls/promo_codes'
 import { sendUserFeedback } from '../src/cloud/api_calls/rate_app_response'
 import { getProfile, getUserSettings, login } from '../src/cloud/api_calls/session'
 import * as sharing from '../src/cloud/api_calls/sharing'
-import { CloudProvider } from '../src/cloud/server_api_client'
-import { LocalCamerasUseCase } from '../src/domain/devices/cached_cameras_use_case'
+import { CloudProvider } from '../src/cloud/cloud_provider'
 import { CamerasDbProvider } from '../src/domain/devices/cameras_db_provider'
 import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
 import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../src/domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
 import { CardsUseCase } from '../src/domain/plans/payment_cards_use_case'
@@ -35,7 +35,7 @@ import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import type { DeviceSettingsWithStatus } from '../src/models/camera/device_settings_from_server'
-import { getEditableDeerProfile } from '../src/models/deer/deer_profile'
+import { getEditableFieldsOfDeerProfile } from '../src/models/deer/deer_profile'
 import { unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
 import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
@@ -139,7 +139,7 @@ const newDevice = {
   location: { latitude: 34.6, longitude: -94.1, state: null, city: null },
 }
 const getDeer = () => deer.getDeerProfiles()
-const deerNotes = getEditableDeerProfile(undefined, {
+const deerNotes = getEditableFieldsOfDeerProfile(undefined, {
   wall: Temporal.PlainDateTime.from('2026-11-01T07:00'),
   isUtc: true,
 })

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { fromCameraModel } from '../../src/models/camera/app_camera_from_server_camera'
 import { AppCameraModel, removeUnstoredCameraFields } from '../../src/models/camera/app_camera_model'
 import { CameraModel } from '../../src/models/camera/camera_model'
 import { CameraPlanModel } from '../../src/models/camera/camera_plan_model'
 import { DeviceStatusesModel } from '../../src/models/camera/device_status'
+import { fromCameraModel } from '../../src/models/camera/from_camera_model'
 import { createListSchema } from '../../src/models/json_schemas'
 
 export interface DecodeTimes {

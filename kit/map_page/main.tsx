@@ -1,7 +1,7 @@
 import '../../src/theme/base.css'
 import { createRoot } from 'react-dom/client'
 import { reportedErrorStream } from '../../src/kernel/error_reporting'
-import { CameraFactory } from '../../src/map_sdk/drawing/device_pins_factory'
+import { CameraFactory } from '../../src/map_sdk/drawing/camera_factory'
 import { HeatMapFactory } from '../../src/map_sdk/drawing/heat_map_factory'
 import { MarkersFactory } from '../../src/map_sdk/drawing/markers_factory'
 import { PolygonFactory } from '../../src/map_sdk/drawing/polygon_factory'

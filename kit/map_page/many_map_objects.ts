@@ -1,4 +1,4 @@
-import { CameraFactory } from '../../src/map_sdk/drawing/device_pins_factory'
+import { CameraFactory } from '../../src/map_sdk/drawing/camera_factory'
 import { HeatMapFactory } from '../../src/map_sdk/drawing/heat_map_factory'
 import { PolygonFactory } from '../../src/map_sdk/drawing/polygon_factory'
 import { PolylineFactory } from '../../src/map_sdk/drawing/polyline_factory'

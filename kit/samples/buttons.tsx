@@ -1,6 +1,6 @@
 import { Camera, Heart, Trash2 } from 'lucide-react'
+import { DotWidget } from '../../src/widgets/icons/dot_widget'
 import { Icon } from '../../src/widgets/icons/icon'
-import { DotWidget } from '../../src/widgets/icons/notification_dot'
 import { Button, IconButton } from '../../src/widgets/touch/button'
 import { State } from '../state'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { mapStyles } from '../../src/features/map/map_layers'
 import { useObservableValue } from '../../src/kernel/state'
-import { CameraFactory } from '../../src/map_sdk/drawing/device_pins_factory'
+import { CameraFactory } from '../../src/map_sdk/drawing/camera_factory'
 import { HeatMapFactory } from '../../src/map_sdk/drawing/heat_map_factory'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../src/map_sdk/drawing/land_style_factory'
 import { MarkersFactory } from '../../src/map_sdk/drawing/markers_factory'

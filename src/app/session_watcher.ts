@@ -3,9 +3,9 @@ import { CrossWindowSessionSync } from '../domain/session/cross_window_session_s
 import { SessionEndNotifier } from '../domain/session/session_end_notifier'
 import { SessionRenewal } from '../domain/session/session_renewal'
 import { launchPageRoute } from '../features/sign_in/sign_in_routes'
-import type { DependencyScope } from '../kernel/dependency_injection'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
+import type { DependencyScope } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 
 const texts = defineTexts({

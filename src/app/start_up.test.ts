@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
-import { DependencyScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
+import { DependencyScope } from '../kernel/scope'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { runAppStartupSteps } from './start_up'

@@ -4,7 +4,7 @@ import * as z from 'zod/mini'
 import { createOptionalSchema } from '../models/json_schemas'
 import type { AppLifeCycleState } from '../platform/life_cycle'
 import { createApiCall } from './api_call'
-import { CloudProvider } from './server_api_client'
+import { CloudProvider } from './cloud_provider'
 
 /**
  * The changes that the simulated server has applied, and its next responses. With `lost` and `half`, the change is

@@ -7,9 +7,9 @@ import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { buildApiPath, createApiCall } from './api_call'
 import { deleteAccount, login } from './api_calls/session'
+import { CloudProvider } from './cloud_provider'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
 import { CustomLogInterceptor } from './log_interceptor'
-import { CloudProvider } from './server_api_client'
 
 const fetchMock = vi.fn<typeof fetch>()
 let cloud: CloudProvider

@@ -2,8 +2,8 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subje
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
-import type { DependencyGetter } from '../kernel/dependency_injection'
 import { OptimisticList } from '../kernel/optimistic_list'
+import type { DependencyGetter } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
@@ -24,9 +24,9 @@ import {
   reportEventToPushService,
   updatePushNotificationRegistration,
 } from './api_calls/push_service'
+import { CloudProvider } from './cloud_provider'
 import { ConnectivityUseCase } from './connectivity_use_case'
 import { createPushServiceMessageStream, type PushServiceMessage } from './push_messages'
-import { CloudProvider } from './server_api_client'
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */

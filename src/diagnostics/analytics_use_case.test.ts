@@ -3,9 +3,9 @@ import { AppConfig } from '../kernel/app_config'
 import { InMemoryPushNotificationService } from '../platform/push_service'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { AnalyticsUseCase } from './analytics_use_case'
+import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'
-import { BasicAnalyticsUseCase } from './device_analytics_use_case'
-import { Gatekeeper } from './enabled_feature_flags'
+import { Gatekeeper } from './feature_flags/gatekeeper'
 import { InMemoryProductAnalytics } from './product_analytics'
 
 const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }

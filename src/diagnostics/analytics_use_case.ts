@@ -1,11 +1,11 @@
 import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { PushNotificationService } from '../platform/push_service'
 import { getTextScale } from '../theme/text_scale'
 import { formatUtcDateTime } from '../utils/text'
 import { AppLogger } from './app_logger'
 import { type AnalyticsUser, CurrentUserProvider } from './current_user'
-import { Gatekeeper } from './enabled_feature_flags'
+import { Gatekeeper } from './feature_flags/gatekeeper'
 import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 
 const userStaysFreshMs = 300_000

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 
 /** Shows technical details for support. It is off again after the next start of the app. */

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { InMemoryCrashReporter } from './crash_reporter'
-import { Gatekeeper } from './enabled_feature_flags'
 import { getFeatureNameFromRoute, SentryErrorTrackingService } from './error_tracking'
 import { EventThrottleService } from './event_throttle'
+import { Gatekeeper } from './feature_flags/gatekeeper'
 
 const minute = 60_000
 let reporter: InMemoryCrashReporter

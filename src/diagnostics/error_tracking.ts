@@ -1,10 +1,10 @@
 import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
-import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
+import { provideInAppScope } from '../kernel/scope'
 import { CrashReporter, type ErrorReportTags } from './crash_reporter'
-import { Gatekeeper } from './enabled_feature_flags'
 import { EventThrottleService } from './event_throttle'
+import { Gatekeeper } from './feature_flags/gatekeeper'
 
 /**
  * Names of the features in error reports, by segment of the page's path. If a path contains several of these

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BackButtonHandler } from './back_button'
-import { DependencyScope } from './dependency_injection'
 import { Feedback } from './feedback'
 import { defineRoute } from './route'
 import { Router } from './router'
+import { DependencyScope } from './scope'
 
 /** Simulates the browser's history for the back button: steps take effect with a delay. */
 function makeWindow(states: unknown[] = [null], stepMs = 0) {

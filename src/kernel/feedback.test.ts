@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { BackButtonHandler } from './back_button'
 import { commonTexts } from './common_texts'
-import { DependencyScope } from './dependency_injection'
 import { AppFailure } from './failure'
 import { Feedback, type ToastMessageOptions } from './feedback'
 import { defineRoute } from './route'
 import { Router } from './router'
+import { DependencyScope } from './scope'
 
 type Situation = ReturnType<ConstructorParameters<typeof Feedback>[2]>
 

@@ -1,4 +1,4 @@
-import { provideInHomeScope } from './dependency_injection'
+import { provideInHomeScope } from './scope'
 
 /** Wait this long before restoring the focus, since a page or dialog may set it itself. */
 const settleMs = 100

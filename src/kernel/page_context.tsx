@@ -10,9 +10,9 @@ import {
   useState,
 } from 'react'
 import { BackButtonHandler } from './back_button'
-import type { DependencyGetter, DependencyKey, DependencyScope } from './dependency_injection'
 import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
+import type { DependencyGetter, DependencyKey, DependencyScope } from './scope'
 import { useObservableValue } from './state'
 
 export const DependencyScopeContext = createContext<DependencyScope | undefined>(undefined)

@@ -1,8 +1,8 @@
 import type { ComponentType, ReactNode } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import { DependencyScope, type MultiPageFlow } from './dependency_injection'
 import { reportError } from './error_reporting'
 import type { LayoutRoute, PageProps, Route } from './route'
+import { DependencyScope, type MultiPageFlow } from './scope'
 import type { ObservableValue } from './state'
 
 type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>

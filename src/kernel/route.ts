@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { DependencyScope, MultiPageFlow } from './dependency_injection'
+import type { DependencyScope, MultiPageFlow } from './scope'
 
 /** Props of every page: the argument from its opener, and a function that closes it with a result. */
 export interface PageProps<Argument = void, Result = void> {

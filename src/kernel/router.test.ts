@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackButtonHandler } from './back_button'
-import { DependencyScope, provideInMultiPageFlowScope } from './dependency_injection'
 import { defineLayoutRoute, defineRoute } from './route'
 import { Router } from './router'
+import { DependencyScope, provideInMultiPageFlowScope } from './scope'
 
 class Notes {
   readonly dispose = vi.fn()

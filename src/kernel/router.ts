@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButtonHandler } from './back_button'
-import { DependencyScope, type MultiPageFlow } from './dependency_injection'
 import { type ActiveMultiPageFlow, PageStackEntry } from './page_stack_entry'
 import { type LayoutRoute, type Route, type RouteOptions, resolveRelativeRoutePath } from './route'
+import { DependencyScope, type MultiPageFlow } from './scope'
 import type { ObservableValue } from './state'
 
 /** Parameters for a route's argument: none if the route has no argument. */

@@ -1,5 +1,5 @@
-import { CommonOverlaysFactory } from './drawing/contour_and_lidar_overlays_factory'
-import { CameraFactory } from './drawing/device_pins_factory'
+import { CameraFactory } from './drawing/camera_factory'
+import { CommonOverlaysFactory } from './drawing/common_overlays_factory'
 import { HeatMapFactory } from './drawing/heat_map_factory'
 import { HillshadeOverlayFactory } from './drawing/hillshade_overlay_factory'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from './drawing/land_style_factory'

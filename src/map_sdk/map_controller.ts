@@ -2,7 +2,7 @@ import { BehaviorSubject, fromEvent } from 'rxjs'
 import { DisposableResources } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { compassSensor } from './compass_sensor'
-import { CommonOverlaysFactory } from './drawing/contour_and_lidar_overlays_factory'
+import { CommonOverlaysFactory } from './drawing/common_overlays_factory'
 import { HillshadeOverlayFactory } from './drawing/hillshade_overlay_factory'
 import {
   HuntingLandsStyleFactory,

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ObjectUrlCreator } from './object_url_creator'
 

@@ -1,7 +1,7 @@
 import { skip } from 'rxjs'
-import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../kernel/dependency_injection'
+import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../kernel/disposables'
+import { provideInHomeScope } from '../kernel/scope'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import type { AppLifeCycleState } from '../platform/life_cycle'
 import { refreshTokenStorageKey } from '../platform/secure_store'
 import { MediaTokenExpiryScheduler } from './media_token_expiry_scheduler'

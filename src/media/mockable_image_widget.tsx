@@ -1,6 +1,6 @@
 import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { useFeatureFlag } from '../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../diagnostics/feature_flags/use_feature_flag'
 import { ImageDebugOverlay } from './image_debug_overlay'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'

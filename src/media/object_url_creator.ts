@@ -1,5 +1,5 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
+import { provideInAppScope } from '../kernel/scope'
 import type { ObjectUrlRequest, ObjectUrlResponse } from './object_url_creator.worker'
 
 interface Waiting {

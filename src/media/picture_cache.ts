@@ -1,5 +1,5 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
+import { provideInAppScope } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { pictureCacheName } from './picture_cache_limits'

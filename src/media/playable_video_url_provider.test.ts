@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { AppConfig } from '../kernel/app_config'
 import { AppServiceWorker } from '../platform/app_service_worker'
 import { PlayableVideoUrlProvider } from './playable_video_url_provider'

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 
 /**
  * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would

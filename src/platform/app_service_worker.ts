@@ -1,5 +1,5 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
+import { provideInAppScope } from '../kernel/scope'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitForFastConnection } from './connection_speed'
 

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 
 interface UserAgentData {
   getHighEntropyValues(hints: readonly string[]): Promise<{ platformVersion?: string; model?: string }>

@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 
 const windowSize = 10
 const leastSamples = 5

@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
 export interface PhonePosition extends LocationCoordinates {

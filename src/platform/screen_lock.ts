@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { decodeBase64, deriveEncryptionKey, encodeBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 
 /**

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { ChannelProvider, defineNativeAppMethod } from './native_app_bridge'
 
 export interface WebSocketAddress {

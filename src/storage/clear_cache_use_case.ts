@@ -1,5 +1,5 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 
 const dueKey = 'clear_due'

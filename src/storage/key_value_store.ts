@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideInAppScope } from '../kernel/dependency_injection'
+import { provideInAppScope } from '../kernel/scope'
 import { createSharedDatabaseConnection } from '../platform/shared_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 

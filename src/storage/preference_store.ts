@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
-import { provideInAppScope } from '../kernel/dependency_injection'
 import { useDependency } from '../kernel/page_context'
+import { provideInAppScope } from '../kernel/scope'
 import { type ObservableValue, useObservableValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'

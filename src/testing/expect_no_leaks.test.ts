@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { DependencyScope } from '../kernel/dependency_injection'
 import { DisposableResources } from '../kernel/disposables'
+import { DependencyScope } from '../kernel/scope'
 import { startResourceLeakDetection } from './expect_no_leaks'
 
 class Bloc {

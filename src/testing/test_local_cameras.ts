@@ -1,6 +1,6 @@
-import { LocalCamerasUseCase } from '../domain/devices/cached_cameras_use_case'
 import { CamerasDbProvider } from '../domain/devices/cameras_db_provider'
 import { GroupsDbProvider } from '../domain/devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../domain/devices/local_cameras_use_case'
 import { KeyValueStore } from '../storage/key_value_store'
 
 /** The phone's cached list of devices, for tests. */

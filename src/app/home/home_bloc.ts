@@ -1,11 +1,11 @@
 import { filter, take } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { FlagDuzuvUseCase } from '../../diagnostics/feature_flag_loader'
+import { FlagDuzuvUseCase } from '../../diagnostics/feature_flags/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 
 const collaboratorsOf = (get: DependencyGetter) => ({
   flags: get(FlagDuzuvUseCase),

@@ -4,8 +4,8 @@ import { useDependency } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import { DotWidget } from '../../widgets/icons/dot_widget'
 import { Icon } from '../../widgets/icons/icon'
-import { DotWidget } from '../../widgets/icons/notification_dot'
 import styles from './home_page.module.css'
 
 interface NavigationTabBarProps {

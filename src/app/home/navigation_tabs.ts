@@ -1,4 +1,4 @@
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { type NavigationTab, navigationTabOrder } from '../../widgets/frames/navigation_tab'

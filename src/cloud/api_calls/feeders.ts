@@ -1,5 +1,5 @@
-import { FeederStateModel } from '../../models/camera/current_feeder_activity'
 import { FeederStatusModel } from '../../models/camera/device_status'
+import { FeederStateModel } from '../../models/camera/feeder_state'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
 

@@ -1,5 +1,5 @@
 import { AppFailure } from '../../kernel/failure'
-import { isFeederIdle } from '../../models/camera/current_feeder_activity'
+import { isFeederIdle } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'

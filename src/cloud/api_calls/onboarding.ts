@@ -1,6 +1,6 @@
-import { effectiveSimState } from '../../models/camera/app_camera_from_server_camera'
 import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../models/camera/device_replacement'
+import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { SimInformationModel } from '../../models/camera/sim_information'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'

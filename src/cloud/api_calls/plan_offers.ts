@@ -1,6 +1,6 @@
 import { createListResponseSchema } from '../../models/json_schemas'
+import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
-import { BasicCameraPlanModel } from '../../models/plans/plan_offer_model'
 import { buildApiPath, createApiCall } from '../api_call'
 
 // Available plans and their prices. Devices are identified by their physical identifiers.

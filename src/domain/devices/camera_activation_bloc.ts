@@ -1,13 +1,13 @@
 import { getCameraById } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { effectiveSimState } from '../../models/camera/app_camera_from_server_camera'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { AppLifeCycle } from '../../platform/life_cycle'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasBloc } from './cameras_bloc'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const pollIntervalMs = 5000
 

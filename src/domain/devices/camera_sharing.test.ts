@@ -7,8 +7,8 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
-import type { StatusEventsByDeviceId } from './device_status_event_provider'
 import { cachedDeviceSharingStates } from './sharing_states'
+import type { StatusEventsByDeviceId } from './status_events/bread_crumb_provider'
 
 const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })

@@ -8,17 +8,17 @@ import {
   setAccessRights,
   unshareMultiple,
 } from '../../cloud/api_calls/sharing'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { cachedDeviceSharingStates, isSharingStateOfDevice } from './sharing_states'
 
 /**

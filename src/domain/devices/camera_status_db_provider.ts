@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { CameraStatusModel } from '../../models/camera/device_status'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'

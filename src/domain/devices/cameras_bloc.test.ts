@@ -5,9 +5,9 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasDbProvider } from './cameras_db_provider'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })

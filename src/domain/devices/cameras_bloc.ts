@@ -1,19 +1,19 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './cameras_and_selected_groups'
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
 /**

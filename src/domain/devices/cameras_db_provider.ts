@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { AppCameraModel, removeUnstoredCameraFields } from '../../models/camera/app_camera_model'
 import { OrderPreservingDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'

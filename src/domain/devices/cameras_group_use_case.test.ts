@@ -4,8 +4,8 @@ import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const untilTestEnds = expectNoResourceLeaks()
 const boxes = new KeyValueStore()

@@ -9,12 +9,12 @@ import {
   setGroupDevicesOrder,
   setGroupsOrder,
 } from '../../cloud/api_calls/camera_groups'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Loads the groups into the local list, in the order that the user has chosen. */
 export async function loadGroups(

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** The response for each path: JSON from the server, an error, or a promise of either. */
 let answers: Record<string, unknown>

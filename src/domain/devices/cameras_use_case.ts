@@ -2,27 +2,27 @@ import { getCameraById, getCameras, getOnboardDate } from '../../cloud/api_calls
 import { getFeederStates } from '../../cloud/api_calls/feeders'
 import { getLatest } from '../../cloud/api_calls/gallery'
 import { getCamerasPlan } from '../../cloud/api_calls/plans'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ActivationState } from '../../models/camera/activation_state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraModel } from '../../models/camera/camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { statusOf } from '../../models/camera/device_status'
 import {
   fromCameraModel,
   getCameraFieldsFromFeederState,
   getCameraFieldsFromPlan,
   getCameraFieldsFromRegistration,
   getCameraFieldsFromStatus,
-} from '../../models/camera/app_camera_from_server_camera'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { CameraModel } from '../../models/camera/camera_model'
-import { hasPermission } from '../../models/camera/device_access_rights'
-import { deviceTypeOf } from '../../models/camera/device_kind'
-import { statusOf } from '../../models/camera/device_status'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
+} from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { emptyLatestPhotoDetails, getLatestPhotoDetails } from './latest_photo'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>

@@ -1,16 +1,16 @@
 import * as z from 'zod/mini'
 import { getHopperSize, setHopperSize } from '../../cloud/api_calls/device_settings'
 import { getCamerasByIds, syncDevice } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { getCameraFieldsFromRegistration } from '../../models/camera/app_camera_from_server_camera'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
+import { getCameraFieldsFromRegistration } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /**
  * A change of the data that the server stores about a device, such as its name. Unlike settings, this data isn't sent

@@ -1,11 +1,11 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
-import { BreadCrumbProvider, type StatusEventsByDeviceId } from './device_status_event_provider'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from './status_events/bread_crumb_provider'
 
 /**
  * Devices that others offer to share with the user. The offers are loaded whenever the user's devices have been loaded,

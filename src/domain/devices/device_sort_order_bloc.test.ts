@@ -3,9 +3,9 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { DeviceSortOrderBloc, moveArrayItem } from './device_sort_order_bloc'
+import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
 const refusal = new AppFailure('refused', 'on purpose', { status: 500 })

@@ -1,15 +1,15 @@
 import { setCamerasOrder } from '../../cloud/api_calls/camera_groups'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { devicesTexts as texts } from './devices_texts'
 import { DeviceListOrderSaver } from './list_order_saver'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
 export function moveArrayItem<T>(items: readonly T[], from: number, to: number): readonly T[] {

@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { CameraGroupModel, serializeCameraGroup } from '../../models/camera/camera_group_model'
 import { OrderPreservingDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'

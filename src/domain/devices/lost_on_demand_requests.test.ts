@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import { PhotoOrVideoRequestBloc } from './photo_or_video_request_bloc'
-import { OnDemandUseCase } from './photo_or_video_request_use_case'
+import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
+import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
 
 // Tests what happens if the user asks a camera for a video and the connection breaks before the server's response
 // arrives. Each video costs money, so the app must not send the request twice.

@@ -1,7 +1,7 @@
 import { exhaustMap } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Poller } from '../../kernel/poller'
+import { provideInHomeScope } from '../../kernel/scope'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'

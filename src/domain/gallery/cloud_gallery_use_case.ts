@@ -14,12 +14,12 @@ import {
   updateFavorites,
 } from '../../cloud/api_calls/gallery'
 import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
@@ -38,7 +38,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { createOptionalSchema, createSchemaWithFallback } from '../../models/json_schemas'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
-import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /**
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'

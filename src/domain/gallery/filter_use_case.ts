@@ -1,15 +1,15 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 import { combineCamerasAndGroups } from '../devices/cameras_and_selected_groups'
 import { CamerasBloc } from '../devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /**
  * The cameras and groups that users can select in a filter. Undefined until they are loaded. An empty list means that

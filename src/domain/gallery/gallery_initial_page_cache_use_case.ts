@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { createListSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'

@@ -1,5 +1,5 @@
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
 import { anyGalleryLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from './gallery_view_history'

@@ -1,5 +1,5 @@
-import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
+import type { DependencyGetter } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { galleryErrorTexts as texts } from './gallery_error_texts'

@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { type AppliedGalleryFilter, FilterBloc } from './filter_bloc'
 
 /** Gives access to the main gallery's filter. Pages that have their own filter can start with a copy of it. */

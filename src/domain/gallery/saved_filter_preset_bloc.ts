@@ -1,8 +1,8 @@
 import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { CloudGalleryUseCase } from './cloud_gallery_use_case'

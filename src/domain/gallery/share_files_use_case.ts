@@ -1,6 +1,6 @@
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
 import { isExpiredUrlStatusCode } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'

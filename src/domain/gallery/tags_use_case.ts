@@ -7,12 +7,12 @@ import {
   setTags,
   updateImage,
 } from '../../cloud/api_calls/gallery'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -1,11 +1,11 @@
 import { filter, firstValueFrom, map, take, timeout } from 'rxjs'
 import * as z from 'zod/mini'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { provideInHomeScope } from '../../kernel/scope'
 import { definePhoneWidePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
-import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
 const finishedKeys = {

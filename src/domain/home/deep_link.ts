@@ -1,7 +1,7 @@
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**

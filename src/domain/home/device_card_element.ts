@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
-import type { DependencyGetter } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_event'
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 
 /** The device to which the list of cameras scrolls when the user next sees the list. */

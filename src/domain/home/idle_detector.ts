@@ -13,9 +13,9 @@ import {
   takeUntil,
   timer,
 } from 'rxjs'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
+import { provideInHomeScope } from '../../kernel/scope'
 
 const quietMs = 700
 /** The path of the list of cameras. */

@@ -1,8 +1,8 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
+import { provideInHomeScope } from '../../kernel/scope'
 
 /**
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { DependencyGetter } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/scope'
 import { notificationUrlScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */

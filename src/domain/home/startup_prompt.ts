@@ -1,6 +1,6 @@
-import type { DependencyGetter } from '../../kernel/dependency_injection'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
+import type { DependencyGetter } from '../../kernel/scope'
 
 /** How the user got to the list of cameras. This decides which pages and dialogs open there by themselves. */
 export type CamerasPageCommandArg =

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { CameraStatusModel } from '../../models/camera/device_status'

@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { createSharedDatabaseConnection } from '../../platform/shared_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 

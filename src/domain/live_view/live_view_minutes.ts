@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
 import { createSchemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'

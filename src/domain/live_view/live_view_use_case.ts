@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
 import { getCameraStates } from '../../cloud/api_calls/devices'
 import { startLiveView, stopLiveView } from '../../cloud/api_calls/live_view'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Cameras end a live view by themselves after this time. Then the app needn't retry a failed request to stop it. */

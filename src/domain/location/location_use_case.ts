@@ -12,7 +12,7 @@ import {
 } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { getDistanceInMeters } from '../../models/location_coordinates'
 import { AppLifeCycle } from '../../platform/life_cycle'

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { addPushEndpoint, removePushEndpoint } from '../../cloud/api_calls/notifications'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { PushNotificationService } from '../../platform/push_service'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 

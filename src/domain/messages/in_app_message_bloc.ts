@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { SessionEndNotifier } from '../session/session_end_notifier'

@@ -1,10 +1,10 @@
 import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

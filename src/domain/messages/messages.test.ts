@@ -1,7 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type InboxMessage, InMemoryPushNotificationService } from '../../platform/push_service'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'

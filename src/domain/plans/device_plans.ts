@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { createOptionalSchema } from '../../models/json_schemas'
-import { BasicCameraPlanModel } from '../../models/plans/plan_offer_model'
+import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 

@@ -3,7 +3,7 @@ import {
   getPlanLiveViewSecondsLeft,
   hasLiveViewFeature,
 } from '../../models/camera/camera_plan_model'
-import { liveViewFeature } from '../../models/plans/plan_offer_model'
+import { liveViewFeature } from '../../models/plans/basic_camera_plan_model'
 
 const lowSeconds = 600
 

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DevicePlansStore } from './device_plans'

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { buildPlanCardModel } from '../../models/plans/plan_card'
-import { BasicCameraPlanModel } from '../../models/plans/plan_offer_model'
 import {
   cameraTierFor,
   getDeviceOrdinalIfDiscounted,

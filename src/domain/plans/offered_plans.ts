@@ -1,5 +1,10 @@
 import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
 import {
+  type BasicCameraPlanModel,
+  type PlanTransitionModel,
+  pricesFor,
+} from '../../models/plans/basic_camera_plan_model'
+import {
   buildPlanCardList,
   buildPlanCardModel,
   comparePlanCards,
@@ -8,7 +13,6 @@ import {
   monthsByPlanDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
-import { type BasicCameraPlanModel, type PlanTransitionModel, pricesFor } from '../../models/plans/plan_offer_model'
 
 import { isSameMoney } from '../../utils/money'
 

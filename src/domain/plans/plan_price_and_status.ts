@@ -6,8 +6,8 @@ import {
   hasLiveViewFeature,
   priceForPeriod,
 } from '../../models/camera/camera_plan_model'
+import { liveViewFeature } from '../../models/plans/basic_camera_plan_model'
 import { calculatePriceWithVat, getPlanFeaturePrice } from '../../models/plans/plan_card'
-import { liveViewFeature } from '../../models/plans/plan_offer_model'
 import { getBillingDateFromEpochMs, getDaysUntilDate, getTodayInUtc } from '../../utils/billing_dates'
 
 // Derives what users need to know from a device's plan: its price, its next charge, and whether it continues.

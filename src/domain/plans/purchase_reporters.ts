@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** Steps of buying a plan, as named in analytics events. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type ApiCall, createApiCall } from '../../cloud/api_call'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { PlanFeatureModel } from '../../models/plans/basic_camera_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
-import { PlanFeatureModel } from '../../models/plans/plan_offer_model'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
   createLiveViewReceipt,

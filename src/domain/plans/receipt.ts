@@ -1,12 +1,12 @@
 import { AppFailure } from '../../kernel/failure'
 import { type CameraPlanModel, getPlanCatalogPrice, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
+import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_camera_plan_model'
 import type {
   DevicePaymentDetailsModel,
   SubscriptionPaymentDetailModel,
   SubscriptionPaymentSummaryModel,
 } from '../../models/plans/payment_models'
 import { getPlanFeaturePrice, getVatMultiplier } from '../../models/plans/plan_card'
-import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/plan_offer_model'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
 import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
 import { isSameMoney } from '../../utils/money'

@@ -2,8 +2,8 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

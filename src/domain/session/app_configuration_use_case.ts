@@ -1,7 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import { AppConfig, type UserRegion } from '../../kernel/app_config'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { TokenStorageUseCase } from './token_storage_use_case'
 

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase, getTextSizeAnalyticsProperties } from '../../diagnostics/analytics_use_case'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { AppLifeCycle, type AppLifeCycleState } from '../../platform/life_cycle'
 import { formatLocalTimeWithUtcOffset } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import {

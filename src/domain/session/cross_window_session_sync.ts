@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 
 const guestLock = 'guest'
 

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { provideInAppScope } from '../../kernel/dependency_injection'
 import { reportError } from '../../kernel/error_reporting'
+import { provideInAppScope } from '../../kernel/scope'
 import { NotificationPermission } from '../../platform/notification_permission'
 
 /** Asks the user for permission to show notifications. */

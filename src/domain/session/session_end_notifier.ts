@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 
 /** Why a session ended: the user signed out or left the demo, the server refused it, or the account was deleted. */
 export type SessionEndReason = 'asked' | 'refused' | 'deleted'

@@ -1,6 +1,6 @@
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
-import { type DependencyGetter, provideInAppScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInAppScope } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/device_table_names'
 import { ProfileUseCase } from './profile_use_case'

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { refreshTokenStorageKey, SecureStore } from '../../platform/secure_store'
 import { decryptText, encryptText, isEncryptedText } from '../../platform/text_encryption'
 import { convertTimestampToMs } from '../../utils/unix_time'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'

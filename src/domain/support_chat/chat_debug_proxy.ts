@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider, defineNativeAppMethod } from '../../platform/native_app_bridge'
 import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import { provideInAppScope } from '../../kernel/dependency_injection'
+import { provideInAppScope } from '../../kernel/scope'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'

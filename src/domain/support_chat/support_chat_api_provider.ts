@@ -4,7 +4,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { SessionUseCase } from '../session/session_use_case'
 
 /**

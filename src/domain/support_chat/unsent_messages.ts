@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether the support service may not have received all of the user's messages. */

@@ -1,6 +1,6 @@
 import { CircleUserRound } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'

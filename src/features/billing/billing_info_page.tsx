@@ -1,6 +1,6 @@
 import { CreditCard } from 'lucide-react'
 import { notifyPaymentProfileEdited } from '../../cloud/api_calls/account'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CardsUseCase, getDefaultPaymentCard } from '../../domain/plans/payment_cards_use_case'

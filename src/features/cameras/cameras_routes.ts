@@ -22,7 +22,7 @@ export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
 )
 export const mapWeatherAnnouncementRoute = defineRoute<CamerasPageCommandArg | undefined>(
   '/weather_banner',
-  () => import('./startup_prompts/map_weather_announcement_page'),
+  () => import('./startup_prompts/weather_announcement/weather_banner_page'),
 )
 
 /** The page for feedback about the app, for users who would rather report a problem than rate the app. */

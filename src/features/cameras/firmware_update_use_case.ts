@@ -1,9 +1,9 @@
 import { firmwareUpdate } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { BreadCrumbProvider } from '../../domain/devices/device_status_event_provider'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { BreadCrumbProvider } from '../../domain/devices/status_events/bread_crumb_provider'
+import { provideInHomeScope } from '../../kernel/scope'
 
 /** Requests firmware updates of devices. */
 export class FirmwareUpdateUseCase {

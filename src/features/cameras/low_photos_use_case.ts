@@ -4,10 +4,10 @@ import {
   checkLowRemainingPhotos,
   type LowRemainingPhotoModel,
 } from '../../cloud/api_calls/low_photos'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /**

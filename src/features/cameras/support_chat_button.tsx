@@ -1,6 +1,6 @@
 import { MessageCircle } from 'lucide-react'
 import { use } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { DependencyScopeContext } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { CameraActivationBloc } from '../../domain/devices/camera_activation_bloc'
-import { OnDemandUseCase } from '../../domain/devices/photo_or_video_request_use_case'
+import { OnDemandUseCase } from '../../domain/devices/photo_or_video_requests/on_demand_use_case'
 import { useDependency } from '../../kernel/page_context'
 
 /** Keeps the states of the devices current while the list is open. */

@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'

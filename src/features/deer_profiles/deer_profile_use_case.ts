@@ -9,11 +9,11 @@ import {
   updateDeerProfile,
   uploadDeerAvatar,
 } from '../../cloud/api_calls/deer_profiles'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -28,7 +28,7 @@ import {
   type DeerDetailedProfile,
   type DeerProfile,
   type DeerProfileModificationData,
-  getEditableDeerProfile,
+  getEditableFieldsOfDeerProfile,
 } from '../../models/deer/deer_profile'
 import { getNowAsSightingTime } from '../../models/deer/sighting_time'
 
@@ -163,12 +163,14 @@ export class DeerProfileUseCase {
    */
   async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
     if (!original) return data
-    const initial = new Map<string, unknown>(Object.entries(getEditableDeerProfile(original, getNowAsSightingTime())))
+    const initial = new Map<string, unknown>(
+      Object.entries(getEditableFieldsOfDeerProfile(original, getNowAsSightingTime())),
+    )
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // If the connection fails, send this request again. Without the server's current profile, the user's changes
     // couldn't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = getEditableDeerProfile(await this.cloud.send(request), getNowAsSightingTime())
+    const current = getEditableFieldsOfDeerProfile(await this.cloud.send(request), getNowAsSightingTime())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { HttpClient } from '../../cloud/http_client'
-import type { CloudProvider } from '../../cloud/server_api_client'
 import {
   DeerDetailedProfile,
   DeerProfile,
   deerProfileModificationToJson,
-  getEditableDeerProfile,
+  getEditableFieldsOfDeerProfile,
 } from '../../models/deer/deer_profile'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { formatDeerProfileDate } from './deer_dates'
@@ -19,7 +19,7 @@ const read = (json: object) =>
 it('keeps dates as they were received when it sends them back', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
   expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
-  expect(deerProfileModificationToJson({ ...getEditableDeerProfile(crow, now), name: 'Old Crow' })).toEqual({
+  expect(deerProfileModificationToJson({ ...getEditableFieldsOfDeerProfile(crow, now), name: 'Old Crow' })).toEqual({
     name: 'Old Crow',
     dateFirstSeen: '2023-11-02T21:15:00.000',
     dateLastSeen: '2024-03-05T00:00:00.000Z',
@@ -64,7 +64,7 @@ function setUp() {
 it('creates one profile if the first response is lost and the user saves again', async () => {
   const { herd, sent, useCase } = setUp()
   const draft = new DeerProfileDraft()
-  const data = { ...getEditableDeerProfile(undefined, now), name: 'Crow' }
+  const data = { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Crow' }
   await expect(useCase.save(draft, data, 'keep')).rejects.toThrow()
   expect(await useCase.save(draft, data, 'keep')).toEqual({ id: 2, avatar: 'done' })
   expect(herd).toHaveLength(2)
@@ -100,7 +100,11 @@ function setUpShared({ isSentTwice = false } = {}) {
 
 it('keeps changes by another phone to fields that the user hasn’t edited', async () => {
   const { crow, bodies, useCase } = setUpShared()
-  await useCase.save(new DeerProfileDraft(crow), { ...getEditableDeerProfile(crow, now), estimatedAge: 4 }, 'keep')
+  await useCase.save(
+    new DeerProfileDraft(crow),
+    { ...getEditableFieldsOfDeerProfile(crow, now), estimatedAge: 4 },
+    'keep',
+  )
   expect(bodies).toMatchObject([{ summary: 'Crosses the creek at dawn', estimatedAge: 4 }])
   useCase.dispose()
 })
@@ -108,7 +112,7 @@ it('keeps changes by another phone to fields that the user hasn’t edited', asy
 it('creates one profile if it is saved again while the first request is in flight', async () => {
   const { herd, useCase } = setUpShared()
   const draft = new DeerProfileDraft()
-  const data = { ...getEditableDeerProfile(undefined, now), name: 'Tines' }
+  const data = { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Tines' }
   const saved = await Promise.all([useCase.save(draft, data, 'keep'), useCase.save(draft, data, 'keep')])
   expect(saved.map(({ id }) => id)).toEqual([8, 8])
   expect(herd).toHaveLength(2)
@@ -117,7 +121,11 @@ it('creates one profile if it is saved again while the first request is in fligh
 
 it('removes the duplicate if the browser has sent the request twice', async () => {
   const { herd, useCase } = setUpShared({ isSentTwice: true })
-  await useCase.save(new DeerProfileDraft(), { ...getEditableDeerProfile(undefined, now), name: 'Tines' }, 'keep')
+  await useCase.save(
+    new DeerProfileDraft(),
+    { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Tines' },
+    'keep',
+  )
   await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })
@@ -126,7 +134,11 @@ it('updates the list after saving and deleting, before the server’s list arriv
   const { useCase } = setUpShared()
   await useCase.refresh()
   const names = () => [useCase.profiles.value.status, ...(useCase.profiles.value.data ?? []).map(({ name }) => name)]
-  await useCase.save(new DeerProfileDraft(), { ...getEditableDeerProfile(undefined, now), name: 'Tines' }, 'keep')
+  await useCase.save(
+    new DeerProfileDraft(),
+    { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Tines' },
+    'keep',
+  )
   expect(names()).toEqual(['loading', 'Crow', 'Tines'])
   await useCase.remove(7)
   expect(names()).toEqual(['loading', 'Tines'])

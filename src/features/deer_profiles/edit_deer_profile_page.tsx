@@ -11,7 +11,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import {
   DeerDetailedProfile,
   deerProfileModificationToJson,
-  getEditableDeerProfile,
+  getEditableFieldsOfDeerProfile,
 } from '../../models/deer/deer_profile'
 import { createSightingTimeFromDate, getNowAsSightingTime, type SightingTime } from '../../models/deer/sighting_time'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -55,14 +55,14 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const router = useRouter()
   const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
-  const [initialData] = useState(() => getEditableDeerProfile(profile, getNowAsSightingTime()))
+  const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, getNowAsSightingTime()))
   // For a new profile, the form starts with the unsaved input of the last visit, which is stored on the phone. If
   // another new profile is still being saved, the stored input belongs to that profile, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
   const [data, setData] = useState(() =>
-    initialProfile ? getEditableDeerProfile(initialProfile, initialData.dateLastSeen) : initialData,
+    initialProfile ? getEditableFieldsOfDeerProfile(initialProfile, initialData.dateLastSeen) : initialData,
   )
   const [age, setAge] = useState(() => formatNumberInput(initialProfile?.estimatedAge))
   const [score, setScore] = useState(() => formatNumberInput(initialProfile?.estimatedScore))

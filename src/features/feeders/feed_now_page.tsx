@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useDeviceStatusEvents } from '../../domain/devices/status_events/use_device_status_events'
 import { useUpToDateDevice } from '../../domain/devices/use_device'
-import { useDeviceStatusEvents } from '../../domain/devices/use_device_status_events'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {

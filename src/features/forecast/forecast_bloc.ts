@@ -1,14 +1,14 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { getDeerActivityForecast, setEstrousDate } from '../../cloud/api_calls/deer_activity_forecast'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../domain/devices/device_clock'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { getMillisecondsSince } from '../../kernel/clock'
-import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
+import { provideInHomeScope } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -1,5 +1,5 @@
 import { EllipsisVertical } from 'lucide-react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useRouter } from '../../kernel/page_context'
 import { Menu, MenuItem } from '../../widgets/frames/menu'

@@ -1,6 +1,6 @@
 import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/device_access_rights'

@@ -1,5 +1,5 @@
 import { Images } from 'lucide-react'
-import { BreadCrumbProvider } from '../../domain/devices/device_status_event_provider'
+import { BreadCrumbProvider } from '../../domain/devices/status_events/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'

@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'

@@ -1,6 +1,9 @@
 import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
-import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../domain/devices/device_status_event_provider'
+import {
+  BreadCrumbProvider,
+  type StatusEventsByDeviceId,
+} from '../../domain/devices/status_events/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { definePhoneWidePreference, useStoredPreference } from '../../storage/preference_store'

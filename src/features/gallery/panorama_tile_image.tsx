@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { galleryMode } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'

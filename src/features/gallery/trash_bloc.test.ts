@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CloudProvider } from '../../cloud/server_api_client'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'

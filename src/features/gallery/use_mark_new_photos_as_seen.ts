@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { BreadCrumbProvider } from '../../domain/devices/device_status_event_provider'
+import { BreadCrumbProvider } from '../../domain/devices/status_events/bread_crumb_provider'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'

@@ -17,9 +17,9 @@ import { MultiSelectDialog } from '../../widgets/frames/multi_select_dialog'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loading_views'
-import { WrapCounterWidget } from './chips_with_hidden_count'
 import styles from './filter_rows.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import { WrapCounterWidget } from './wrap_counter_widget'
 
 interface QuickLineProps {
   readonly name: string

@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../kernel/scope'
 
 /**
  * New names of groups that couldn't be saved when the user left the group's page. When the user opens the page again,

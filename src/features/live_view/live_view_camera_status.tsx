@@ -1,4 +1,4 @@
-import { useDeviceStatusEvents } from '../../domain/devices/use_device_status_events'
+import { useDeviceStatusEvents } from '../../domain/devices/status_events/use_device_status_events'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'

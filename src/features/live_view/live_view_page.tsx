@@ -1,9 +1,9 @@
 import { X } from 'lucide-react'
 import { use, useEffect, useEffectEvent, useRef } from 'react'
 import { filter, firstValueFrom, skip, take, throttleTime } from 'rxjs'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'
 import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
 import { LiveViewDebugLogFiles } from '../../domain/live_view/live_view_log_files'
@@ -11,10 +11,10 @@ import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minu
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { DependencyGetter, DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { CurrentPageContext, useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import type { DependencyGetter, DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { is360Camera } from '../../models/camera/device_kind'
@@ -23,6 +23,8 @@ import { ShareSheet } from '../../platform/share_sheet'
 import { keepPhoneScreenOn } from '../../platform/wake_lock'
 import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
+import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
+import { CameraDirectionLabel, CameraDirectionPicker } from './camera_rotation/zone_controls'
 import { CapturePhotoOrVideoButton, RecordingDuration } from './capture_photo_or_video_button'
 import { LiveViewContinuationBanner } from './continue_banner'
 import { LiveViewCameraStatus } from './live_view_camera_status'
@@ -31,7 +33,6 @@ import { getLiveViewPageResult } from './live_view_result'
 import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
-import { LiveViewZoneBloc } from './session/camera_rotation_bloc'
 import { LiveVideo } from './session/live_video'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewLogger, type LogUploadPolicy } from './session/live_view_logger'
@@ -44,7 +45,6 @@ import { LiveViewRtcConnection } from './session/rtc_connection'
 import { createSignalingChannelFinder } from './session/signaling_client'
 import { SwipeWithIndicator } from './swipe_with_indicator'
 import { LiveViewElapsedTime } from './timer_text'
-import { CameraRotationZoneLabel, CameraRotationZonePicker } from './zone_controls'
 
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
@@ -99,8 +99,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
       <SwipeWithIndicator isEnabled={hasZones}>
         <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
       </SwipeWithIndicator>
-      {zones.length > 0 && <CameraRotationZonePicker zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
-      {hasZones && <CameraRotationZoneLabel zones={zones} />}
+      {zones.length > 0 && <CameraDirectionPicker zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
+      {hasZones && <CameraDirectionLabel zones={zones} />}
       <div className={styles.foot} data-foot>
         <Button
           look="outlined"

@@ -4,7 +4,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
-import { LiveViewZoneBloc } from './session/camera_rotation_bloc'
+import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
 import { LiveViewBloc } from './session/live_view_bloc'
 import styles from './swipe_with_indicator.module.css'
 

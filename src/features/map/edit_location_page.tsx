@@ -1,9 +1,9 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
-import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -30,8 +30,8 @@ import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { StepperWidget } from '../../widgets/frames/page_flow_progress_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DeviceMapPin } from './device_pin'
@@ -39,7 +39,7 @@ import { EditLocationAnalytics, getCompassUsageAnalyticsProperty } from './edit_
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
-import { MapConfiguratorUseCase } from './map_configuration_use_case'
+import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
@@ -51,7 +51,7 @@ import { PlaceSearch } from './place_search'
 import { useFindUserLocation } from './use_find_user_location'
 import { useMapPageOpenCheck } from './use_map_page_open_check'
 
-const CameraMapDrawer = lazyComponent(() => import('./map_layers_panel'))
+const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
 
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)

@@ -1,4 +1,4 @@
-import { useDeviceStatusEvents } from '../../domain/devices/use_device_status_events'
+import { useDeviceStatusEvents } from '../../domain/devices/status_events/use_device_status_events'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   FeedSensorBatteryIcon,

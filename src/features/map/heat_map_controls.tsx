@@ -1,7 +1,7 @@
 import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'

@@ -1,5 +1,5 @@
 import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map_photo_counts'
-import { getDetectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/possible_device_settings'
+import { getDetectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/setting_factory'
 import type { HeatMapModel } from '../../map_sdk/drawing/heat_map_factory'
 import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_direction_cones'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'

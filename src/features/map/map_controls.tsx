@@ -46,7 +46,7 @@ const elementsAt = (place: MapPageElement['place'], map: MapController, isTurnin
     .filter(element => element.place === place && (!isTurning || element.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
-const CameraMapDrawer = lazyComponent(() => import('./map_layers_panel'))
+const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,

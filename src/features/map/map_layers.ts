@@ -1,4 +1,4 @@
-import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { WeatherParams } from '../../map_sdk/drawing/weather_overlay_factory'
 import type { MapStyleType } from '../../map_sdk/map_features_and_services'
 

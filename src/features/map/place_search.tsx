@@ -1,7 +1,7 @@
 import { ChevronRight, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { PlaceSuggestion } from '../../cloud/api_calls/place_search'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useDisposable } from '../../kernel/page_context'

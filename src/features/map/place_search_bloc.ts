@@ -12,7 +12,7 @@ import {
   timer,
 } from 'rxjs'
 import { getPlaceCoordinates, type PlaceSuggestion, suggestPlaces } from '../../cloud/api_calls/place_search'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'

@@ -6,7 +6,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaDetailsArgs } from './media_details_routes'
 
 /** The members of `GalleryBloc` that this page uses. */
-export type MediaDetailsGalleryBloc = Pick<
+export type GalleryShownInMediaDetails = Pick<
   GalleryBloc,
   'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
@@ -53,7 +53,7 @@ export class MediaDetailsBloc {
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    private readonly gallery: MediaDetailsGalleryBloc,
+    private readonly gallery: GalleryShownInMediaDetails,
     { position, guid }: MediaDetailsArgs,
   ) {
     const listedAt = guid === undefined ? -1 : gallery.indexOf(guid)

@@ -1,5 +1,5 @@
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import type { DependencyScope } from '../../kernel/dependency_injection'
+import type { DependencyScope } from '../../kernel/scope'
 import { bindPageDependencies as bindDetails } from './media_details_page'
 import type { MediaFromLinkPageArgs } from './media_details_routes'
 

@@ -1,5 +1,5 @@
 import { type SyntheticEvent, useState } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'

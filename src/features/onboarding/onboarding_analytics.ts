@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardAnalyticsStep,
@@ -7,7 +7,7 @@ import type {
   PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../domain/plans/purchase_reporters'
-import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'
+import { provideInMultiPageFlowScope } from '../../kernel/scope'
 import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { Model } from '../../models/camera/product_model_and_device_type'

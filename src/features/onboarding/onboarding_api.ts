@@ -1,4 +1,4 @@
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'

@@ -1,6 +1,6 @@
-import type { MultiPageFlow } from '../../kernel/dependency_injection'
 import { defineRoute } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
+import type { MultiPageFlow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import {

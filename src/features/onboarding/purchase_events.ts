@@ -6,8 +6,8 @@ import type {
 import type { ActivationMode } from '../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
+  createEventNamesOfOldOnboarding,
   createInitialSetupEventNames,
-  createLegacyOnboardingEventNames,
   type OnboardingEventNameVariants,
 } from './onboarding_events'
 
@@ -110,7 +110,7 @@ export function getOnboardingPurchaseEventNames(
     case 'Next':
       return {
         now: 'Subscription_Change Plan Confirm',
-        ...createLegacyOnboardingEventNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
+        ...createEventNamesOfOldOnboarding('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {

@@ -1,5 +1,5 @@
 import { distinctUntilChanged, map } from 'rxjs'
-import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { FixPlanProblemButton, hasPlanProblem } from './plan_button'

@@ -1,5 +1,5 @@
+import type { PlanFeatureModel } from '../../models/plans/basic_camera_plan_model'
 import { getPlanFeaturePrice } from '../../models/plans/plan_card'
-import type { PlanFeatureModel } from '../../models/plans/plan_offer_model'
 import { formatMoney } from '../../utils/money'
 import { plansTexts as texts } from './plans_texts'
 

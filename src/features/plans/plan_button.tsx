@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { isDeviceActivated } from '../../models/camera/activation_state'

@@ -1,7 +1,7 @@
 import type { ItemType, ReceiptData } from '../../domain/plans/receipt'
-import type { MultiPageFlow } from '../../kernel/dependency_injection'
 import { defineRoute } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
+import type { MultiPageFlow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
@@ -123,7 +123,7 @@ export const paymentErrorRoute = defineRoute<PaymentErrorPageArgs, PaymentErrorP
 )
 
 /** Blocks the app until an unpaid bill is paid. */
-export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./arrears/unpaid_bill_page'))
+export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./unpaid_bills/billing_banner_page'))
 
 /** All devices with their plans and prices. */
 export const plansRoute = defineRoute('/plans', () => import('./overview/plans_page'))
@@ -141,7 +141,7 @@ export const cameraPlanInfoRoute = defineRoute<CameraPlanInfoPageArgs>(
 /** Explains that a plan can't be changed until its last charge is paid. */
 export const unpaidPlanRoute = defineRoute<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
-  () => import('./device_plan/pay_current_plan_first_page'),
+  () => import('./device_plan/processing_payment_error_page'),
 )
 
 export interface AvailablePlansPageArguments {

@@ -1,4 +1,4 @@
-import { isSisterBrandDevice } from '../../domain/devices/settings/possible_device_settings'
+import { isSisterBrandDevice } from '../../domain/devices/settings/setting_factory'
 import {
   findMotionSensitivityOption,
   getMotionSensitivityOptions,

@@ -1,13 +1,13 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { DeviceDetailsChange, DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type {
   CameraSettingsModel,
   MulticamUseCase,
   SettingCopyTargets,
-} from '../../domain/devices/settings/copy_settings_use_case'
+} from '../../domain/devices/settings/multicam_use_case'
 import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'

@@ -1,4 +1,4 @@
-import { allowedUploadResolutions } from '../../domain/devices/settings/possible_device_settings'
+import { allowedUploadResolutions } from '../../domain/devices/settings/setting_factory'
 import { UploadFrequency, UploadResolution } from '../../domain/devices/settings/settings_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { HintBox } from '../../widgets/fields/hint_box'

@@ -1,18 +1,18 @@
 import { getLatestPanoramic } from '../../cloud/api_calls/gallery'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
-import { getDetectionZoneCount } from '../../domain/devices/settings/possible_device_settings'
+import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
+import { getDetectionZoneCount } from '../../domain/devices/settings/setting_factory'
 import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
-import { type EnabledDetectionCellsByZone, ZoneDetectionDialog } from './detection_zones_dialog'
 import { settingsTexts as texts } from './settings_texts'
 import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
+import { type EnabledDetectionCellsByZone, ZoneDetectionDialog } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 

@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'

@@ -1,5 +1,5 @@
 import { Share2 } from 'lucide-react'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { commonTexts } from '../../kernel/common_texts'

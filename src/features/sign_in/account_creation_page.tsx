@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { type SignUpModelEu, signUp } from '../../cloud/api_calls/account'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'

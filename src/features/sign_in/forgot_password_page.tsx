@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { resetPassword } from '../../cloud/api_calls/password_reset'
-import { CloudProvider } from '../../cloud/server_api_client'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ContactInfo } from '../../domain/session/contact_info'

@@ -1,5 +1,5 @@
-import type { MultiPageFlow } from '../../kernel/dependency_injection'
 import { defineRoute } from '../../kernel/route'
+import type { MultiPageFlow } from '../../kernel/scope'
 
 /** The pages for users who aren't signed in. */
 export const signInFlow: MultiPageFlow = { name: 'sign-in' }

@@ -1,4 +1,4 @@
-import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'
+import { provideInMultiPageFlowScope } from '../../kernel/scope'
 import { signInFlow } from './sign_in_routes'
 import type { SignUpFields } from './sign_up_validation'
 

@@ -1,9 +1,9 @@
-import { SpecialModeUseCase } from '../../domain/session/demo_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { defineRoute } from '../../kernel/route'
 import { Router } from '../../kernel/router'
+import type { DependencyGetter } from '../../kernel/scope'
 
 const supportChatRoute = defineRoute('/home/support-chat', () => import('./support_chat_page'))
 

@@ -18,5 +18,5 @@ export interface TagFilterPageArgs {
 /** Lets the user choose tags to filter by. */
 export const tagFilterRoute = defineRoute<TagFilterPageArgs, readonly string[]>(
   '/filter_tags',
-  () => import('./filter_photos_by_tags_page'),
+  () => import('./filter_tags_page'),
 )

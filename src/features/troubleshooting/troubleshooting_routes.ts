@@ -3,5 +3,5 @@ import { defineRoute } from '../../kernel/route'
 /** Asks users who come from a troubleshooting wizard whether it has helped. */
 export const troubleshootingFeedbackRoute = defineRoute(
   '/after_wizard_banner',
-  () => import('./troubleshooting_feedback_page'),
+  () => import('./after_wizard_banner_page'),
 )

@@ -1,7 +1,7 @@
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { weatherStationReadingTexts } from '../../widgets/weather/weather_station_reading_texts'
+import { weatherStationReadingTexts } from '../../widgets/weather_station/weather_station_reading_texts'
 import { weatherStationDetailsRoute } from './weather_station_routes'
 
 export const deviceCardElements: readonly DeviceCardElement[] = [

@@ -10,9 +10,9 @@ import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { getWeatherIcon } from '../../widgets/weather/weather_icons'
-import { formatWeatherStationTemperature } from '../../widgets/weather/weather_station_formats'
-import { RwsInfoWidget } from '../../widgets/weather/weather_station_info'
-import { weatherStationReadingTexts as texts } from '../../widgets/weather/weather_station_reading_texts'
+import { RwsInfoWidget } from '../../widgets/weather_station/rws_info_widget'
+import { formatWeatherStationTemperature } from '../../widgets/weather_station/weather_station_formats'
+import { weatherStationReadingTexts as texts } from '../../widgets/weather_station/weather_station_reading_texts'
 import styles from './rws_weather_info_widget.module.css'
 
 /** Formats a time in the station's time zone, which the charts below also use. */

@@ -1,5 +1,5 @@
 import { getRwsStatusHistory } from '../../cloud/api_calls/weather_station'
-import type { CloudProvider } from '../../cloud/server_api_client'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -8,7 +8,7 @@ import type { BoundedDateRange } from '../../utils/calendar_periods'
 import { treatLocalTimeAsUtc } from '../../utils/camera_time'
 import type { TrackerType } from '../../utils/period_lengths'
 import { trackerTypeForClock } from '../../utils/period_lengths'
-import { CalendarBloc } from '../../widgets/charts/chart_periods_bloc'
+import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { createWeatherStationChartData, type WeatherStationChartData } from './weather_station_chart_data'
 
 const granularities = {

@@ -2,10 +2,10 @@ import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AccessRightsType } from './device_access_rights'
-import { UserModel } from './device_owner_model'
 import { ActiveDeviceReplacementModel } from './device_replacement'
 import { CameraTypeModel, Model } from './product_model_and_device_type'
 import { Carrier, SimCard, SimState } from './sim_card'
+import { UserModel } from './user_model'
 
 /** A device as registered on the server. Battery, signal and so on are in its status. */
 export const CameraModel = z.object({

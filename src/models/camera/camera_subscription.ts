@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
-import { liveViewFeature } from '../plans/plan_offer_model'
+import { liveViewFeature } from '../plans/basic_camera_plan_model'
 import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
 
 const lowLiveViewSeconds = 600

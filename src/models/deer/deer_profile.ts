@@ -46,7 +46,7 @@ export interface DeerProfileModificationData {
 /**
  * Returns the editable part of a profile. Without a profile, returns the data for a new deer that was first seen now.
  */
-export function getEditableDeerProfile(
+export function getEditableFieldsOfDeerProfile(
   profile: DeerDetailedProfile | undefined,
   now: SightingTime,
 ): DeerProfileModificationData {

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
+import { VatPriceInfoModel } from './basic_camera_plan_model'
 import { CardModel } from './card_model'
 import { PaymentState } from './payment_models'
-import { VatPriceInfoModel } from './plan_offer_model'
 
 export const BillingType = defineServerEnum({
   bill: 'Bill',

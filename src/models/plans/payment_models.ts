@@ -6,7 +6,7 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
-import { VatPriceInfoModel } from './plan_offer_model'
+import { VatPriceInfoModel } from './basic_camera_plan_model'
 
 // Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always
 // midnight in UTC.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { BasicCameraPlanModel } from './basic_camera_plan_model'
 import { buildPlanCardList, buildPlanCardModel, comparePlanCards, displayPrice, getPlanVatAmount } from './plan_card'
-import { BasicCameraPlanModel } from './plan_offer_model'
 
 const price = (duration: number, amount: number, more = {}) => ({
   duration,

@@ -5,7 +5,7 @@ import {
   type PlanFeatureModel,
   type PlanPriceModel,
   pricesFor,
-} from './plan_offer_model'
+} from './basic_camera_plan_model'
 
 export type PlanDuration = 'monthly' | 'annual'
 

@@ -7,8 +7,8 @@ import type { PageController } from '../pager/page_controller'
 import { SwipeablePager } from '../pager/pager'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/placeholder_and_loading_views'
+import type { CalendarBloc } from './calendar_bloc'
 import styles from './chart_pager.module.css'
-import type { CalendarBloc } from './chart_periods_bloc'
 
 interface ChartPagesProps<T> {
   readonly bloc: CalendarBloc<T>

@@ -8,8 +8,8 @@ import { getCalendarPeriodType } from '../../utils/period_lengths'
 import type { PageController } from '../pager/page_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
-import { TrackerSelectorWidget } from '../pickers/period_length_selector'
-import type { CalendarBloc } from './chart_periods_bloc'
+import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
+import type { CalendarBloc } from './calendar_bloc'
 import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {

@@ -1,5 +1,5 @@
-import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import type { DependencyGetter } from '../../kernel/dependency_injection'
+import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import type { DependencyGetter } from '../../kernel/scope'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */

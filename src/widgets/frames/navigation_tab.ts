@@ -1,6 +1,6 @@
 import type { ComponentType, RefObject } from 'react'
-import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import type { DependencyGetter } from '../../kernel/dependency_injection'
+import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import type { DependencyGetter } from '../../kernel/scope'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the tabs, from left to right. */

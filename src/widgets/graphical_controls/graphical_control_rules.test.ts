@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { findRotationZoneIndexAtPoint } from './camera_zone_angles'
+import { findRotationZoneIndexAtPoint } from '../camera_zone_picker/camera_zone_angles'
 import { createRoundedPolygonSvgPath } from './geometry'
 
 describe('the zone under a finger', () => {

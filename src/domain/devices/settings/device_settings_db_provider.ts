@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 import { SettingsStatus } from '../../../models/camera/device_settings_from_server'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { ListValuesModel, mergeSettingValues } from '../../../models/camera/device_settings_from_server'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
-import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './possible_device_settings'
+import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
 import { photoBurstOptions, resolveIncompatibleSettings } from './setting_options'
 import {
   canImportSetting,

@@ -8,7 +8,7 @@ import {
   getDetectionZoneCount,
   type SettingFactory,
   settingFactoryOf,
-} from './possible_device_settings'
+} from './setting_factory'
 import type { CaptureMode, DeviceSettingKey, SettingsModel } from './settings_model'
 
 /** The data that determines which settings a device has, and which values they can have. */

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'

@@ -5,14 +5,14 @@ import {
   setDeviceSettings,
   setSettingsOfMultipleDevices,
 } from '../../../cloud/api_calls/device_settings'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings_from_server'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
-import { LocalCamerasUseCase } from '../cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
 import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'

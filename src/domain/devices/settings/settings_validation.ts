@@ -7,7 +7,7 @@ import {
   getDetectionZoneCount,
   type SettingFactory,
   settingFactoryOf,
-} from './possible_device_settings'
+} from './setting_factory'
 import type { DeviceWithSettings } from './settings'
 import {
   type DeviceSettingKey,

@@ -2,13 +2,13 @@ import { Bell, BellOff, ListTree } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_case'
-import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
+import type { DependencyScope } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -7,7 +7,7 @@ import {
 import {
   PhotoOrVideoRequestBloc,
   type PhotoOrVideoRequestState,
-} from '../../../domain/devices/photo_or_video_request_bloc'
+} from '../../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
@@ -27,7 +27,7 @@ import { requestMediaOrOfferHigherLimit } from '../../plans/plans_api'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
 
-const OnDemandZoneDialog = lazyComponent(() => import('./choose_photo_direction_dialog'))
+const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
 
 /**
  * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all

@@ -8,8 +8,8 @@ import {
   type DeviceCardTapTarget,
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_element'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 

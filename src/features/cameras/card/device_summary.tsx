@@ -10,7 +10,7 @@ import { getHopperIconAndText } from '../../../widgets/device_status/hopper_leve
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
-import { formatWeatherStationTemperature } from '../../../widgets/weather/weather_station_formats'
+import { formatWeatherStationTemperature } from '../../../widgets/weather_station/weather_station_formats'
 import styles from './device_summary.module.css'
 import { TodaysFeedingDots } from './todays_feeding_dots'
 

@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/status_events/use_device_status_events'
 import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
@@ -11,7 +11,7 @@ import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { feederTexts } from '../../../widgets/feeders/feeder_texts'
 import { Icon } from '../../../widgets/icons/icon'
-import { OnDemandWidget } from '../../../widgets/states/photo_or_video_request_progress'
+import { OnDemandWidget } from '../../../widgets/photo_or_video_requests/on_demand_widget'
 import { Spinner } from '../../../widgets/touch/spinner'
 
 const texts = feederTexts.line

@@ -3,7 +3,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRe
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { CameraListRow } from '../../../domain/devices/cameras_and_selected_groups'
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
-import { BreadCrumbProvider } from '../../../domain/devices/device_status_event_provider'
+import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'

@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 
 /**
  * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is

@@ -1,12 +1,15 @@
 import { formatSd } from '../../../cloud/api_calls/devices'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../../domain/devices/device_status_event_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import {
+  BreadCrumbProvider,
+  type StatusEventsByDeviceId,
+} from '../../../domain/devices/status_events/bread_crumb_provider'
 import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
+import { provideInHomeScope } from '../../../kernel/scope'
 import { storageProblemStatusEvents } from '../../../models/camera/device_status_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')

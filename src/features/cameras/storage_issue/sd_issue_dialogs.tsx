@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/status_events/use_device_status_events'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'

@@ -1,4 +1,4 @@
-import { BreadCrumbProvider } from '../../../domain/devices/device_status_event_provider'
+import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import type { StartupPrompt } from '../../../domain/home/startup_prompt'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
-import { settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
+import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { EnablePhotoRequestsUseCase } from '../../../domain/devices/enable_photo_requests_use_case'
+import { EnablePhotoRequestsUseCase } from '../../../domain/devices/photo_or_video_requests/enable_photo_requests_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'

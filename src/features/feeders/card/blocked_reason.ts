@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { isFeederIdle } from '../../../models/camera/current_feeder_activity'
 import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import { isFeederIdle } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 
 /**

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
 import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
+import type { DependencyGetter } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -17,7 +17,7 @@ import {
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
-import { CalendarBloc } from '../../../widgets/charts/chart_periods_bloc'
+import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
 import { calculateFeedUsage, type FeedUsage, feedUsagePeriodApiValues } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */

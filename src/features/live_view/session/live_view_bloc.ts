@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { getCameraStates } from '../../../cloud/api_calls/devices'
 import { getLiveViewCredentials, notifyLiveViewStarted } from '../../../cloud/api_calls/live_view'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import type { DeviceStatusesUseCase } from '../../../domain/devices/device_statuses_use_case'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { maxSessionSeconds } from '../../../domain/live_view/live_view_duration'
@@ -18,14 +18,14 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
-import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './camera_state_machine'
 import type { LiveVideo } from './live_video'
+import { blockSeconds, LiveViewContinuationPrompt } from './live_view_continuation_prompt'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
+import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './live_view_on_demand_state_machine'
 import { type LiveViewExitMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
-import { blockSeconds, LiveViewContinuationPrompt } from './live_view_time_blocks'
 import {
   LiveViewConnectingTimeoutController,
   LiveViewReconnectTimeoutController,

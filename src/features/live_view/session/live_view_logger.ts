@@ -1,5 +1,5 @@
 import { uploadDebugLog } from '../../../cloud/api_calls/live_view'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { maskLabelledValues } from '../../../diagnostics/log_masker'
 import type { LiveViewDebugLogFiles } from '../../../domain/live_view/live_view_log_files'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { getLiveViewState } from '../../../cloud/api_calls/live_view'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { Poller } from '../../../kernel/poller'
 import type { ObservableValue } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createApiCall } from '../../../cloud/api_call'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema } from '../../../models/json_schemas'
 import {

@@ -9,11 +9,11 @@ import {
   switchMap,
   timer,
 } from 'rxjs'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -1,6 +1,6 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from 'rxjs'
 import { uploadMarkerImage } from '../../../cloud/api_calls/map_markers_lines_and_areas'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'

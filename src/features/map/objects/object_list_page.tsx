@@ -1,7 +1,7 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MapObjects } from '../../../cloud/api_calls/map_markers_lines_and_areas'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'

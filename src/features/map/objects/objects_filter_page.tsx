@@ -1,6 +1,6 @@
 import { ChevronDown, EllipsisVertical } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { getMapToolSoilData } from '../../../cloud/api_calls/map_markers_lines_and_areas'
-import type { CloudProvider } from '../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppFailure } from '../../../kernel/failure'
 import {
   createLoadedState,

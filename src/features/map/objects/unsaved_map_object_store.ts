@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 import { createListSchema, createOptionalSchema, parseObjectWithSchema } from '../../../models/json_schemas'
 import { MapShape, type MapShapeSubtype } from '../../../models/map_objects/map_shape'
 import { MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'

@@ -1,7 +1,7 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

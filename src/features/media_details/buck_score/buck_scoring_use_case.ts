@@ -6,12 +6,12 @@ import {
   getBuckScore,
   getBuckScoringStatus,
 } from '../../../cloud/api_calls/buck_scoring'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 

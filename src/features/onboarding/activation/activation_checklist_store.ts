@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { getMillisecondsSince } from '../../../kernel/clock'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 
 /** After this time, the user has to prepare the device again, since it may contain another memory card by then. */

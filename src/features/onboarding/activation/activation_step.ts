@@ -1,7 +1,7 @@
-import { effectiveSimState } from '../../../models/camera/app_camera_from_server_camera'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { effectiveSimState } from '../../../models/camera/from_camera_model'
 
 /** A problem that stops the activation until somebody solves it. */
 export type DeviceActivationProblem =

@@ -1,5 +1,5 @@
 import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
-import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import {
   type BatteryType,
   type SettingsModel,

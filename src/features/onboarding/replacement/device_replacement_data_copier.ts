@@ -3,18 +3,18 @@ import {
   type ReplacementDeviceIds,
   setReplacementTransferFlags,
 } from '../../../cloud/api_calls/onboarding'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   type DeviceReplacementRecord,

@@ -4,7 +4,7 @@ import {
   defaultUploadResolution,
   getDefaultDeviceSettings,
   settingFactoryOf,
-} from '../../../domain/devices/settings/possible_device_settings'
+} from '../../../domain/devices/settings/setting_factory'
 import {
   parseSettingsWithoutDefaults,
   type SettingsModel,
@@ -12,8 +12,8 @@ import {
 } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { findTimeZoneMatchingPhone } from '../../../domain/devices/settings/time_zone'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'

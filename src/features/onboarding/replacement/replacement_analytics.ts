@@ -1,15 +1,15 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_case'
 import { CurrentUserProvider } from '../../../diagnostics/current_user'
-import { BasicAnalyticsUseCase } from '../../../diagnostics/device_analytics_use_case'
-import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type {
   AddPaymentCardAnalyticsStep,
   PlanPurchaseAnalyticsStep,
   PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInMultiPageFlowScope } from '../../../kernel/dependency_injection'
+import { provideInMultiPageFlowScope } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'

@@ -7,8 +7,8 @@ import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { cameraSettingsImportRoute } from '../onboarding_routes'
 import { DeviceSetupStepCard } from './device_setup_step_card'
-import { importSettingsTexts as texts } from './import_settings_texts'
 import { CameraSettingsImporter } from './settings_import'
+import { settingsImportTexts as texts } from './settings_import_texts'
 
 /** Offers to copy the settings of another camera, if there is one. */
 export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel }) {

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_settings_use_case'
+import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -16,10 +16,10 @@ import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placehol
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { DeviceSetupPageArgs } from '../onboarding_routes'
-import { importSettingsTexts as texts } from './import_settings_texts'
 import { getImportableSettings } from './importable_settings'
 import { ImportableSettingsDialog } from './importable_settings_dialog'
 import { CameraSettingsImporter } from './settings_import'
+import { settingsImportTexts as texts } from './settings_import_texts'
 import styles from './setup_page.module.css'
 
 /** Lets the user choose the camera whose settings are copied to the new one. */

@@ -2,9 +2,9 @@ import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import text from '../../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
-import { importSettingsTexts as texts } from './import_settings_texts'
 import type { ImportableSetting } from './importable_settings'
 import styles from './importable_settings_dialog.module.css'
+import { settingsImportTexts as texts } from './settings_import_texts'
 
 interface Importable {
   readonly title: string

@@ -1,6 +1,6 @@
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/copy_settings_use_case'
-import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
+import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import {
   canImportSetting,
   combineDeviceWithSettings,
@@ -9,8 +9,8 @@ import {
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import { provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { InitialDeviceSettings } from '../replacement/initial_device_settings_store'

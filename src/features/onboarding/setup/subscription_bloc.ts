@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { findAutomaticPromoCodes } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getOfferedPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import type { DependencyGetter } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

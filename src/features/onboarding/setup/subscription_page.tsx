@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'

@@ -1,6 +1,6 @@
 import { Plus, RefreshCw } from 'lucide-react'
 import { useRef } from 'react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'

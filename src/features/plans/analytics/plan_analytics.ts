@@ -7,11 +7,11 @@ import {
   type PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporterRegistry,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
+import type { PlanFeatureModel } from '../../../models/plans/basic_camera_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import type { PlanFeatureModel } from '../../../models/plans/plan_offer_model'
 import type {
   CameraPlanActions,
   OnDemandPurchaseSource,

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
+import type { DependencyGetter } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -16,8 +16,8 @@ import {
 } from '../../../kernel/state'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import type { BasicCameraPlanModel } from '../../../models/plans/plan_offer_model'
 import { type AvailablePlansPageArguments, isPlanPurchasePartOfLargerFlow } from '../plans_routes'
 
 interface PlanChoiceState {

@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import {
   getYearlyBillingSavingPercent,
   isCurrentPlan,

@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
 import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'

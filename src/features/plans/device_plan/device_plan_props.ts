@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import type { BasicCameraPlanModel } from '../../../models/plans/plan_offer_model'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 
 /** Props of both designs, `OldDesignDevicePlanView` and `NewDesignDevicePlanView`. */
 export interface DevicePlanProps {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { BasicCameraPlanModel } from '../../../models/plans/plan_offer_model'
+import { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import { getUpcomingPlanName } from './upcoming_plan'
 
 it.each([

@@ -1,5 +1,5 @@
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import type { BasicCameraPlanModel } from '../../../models/plans/plan_offer_model'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import { plansTexts as texts } from '../plans_texts'
 
 /** Name of the plan that follows after the paid period. Undefined if the current plan continues. */

@@ -1,4 +1,4 @@
-import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { isDeviceReplacementMovingData } from '../../../domain/devices/replaced_devices'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'

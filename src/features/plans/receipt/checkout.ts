@@ -6,7 +6,7 @@ import {
   buyAdditionalPackage,
 } from '../../../cloud/api_calls/plan_changes'
 import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
 import { findAutomaticPromoCodes, findFreeLiveViewPromoCode } from '../../../domain/plans/automatic_promo_codes'
@@ -25,12 +25,12 @@ import {
   type ReceiptData,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import type { DependencyGetter } from '../../../kernel/scope'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
 import { getPlanFeaturePrice, monthsByPlanDuration } from '../../../models/plans/plan_card'
-import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/plan_offer_model'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {
   LiveViewReceiptArgumentsModel,

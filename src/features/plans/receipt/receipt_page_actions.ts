@@ -1,7 +1,7 @@
 import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
 import {
   getPromoCodeErrorCode,
@@ -10,10 +10,10 @@ import {
 } from '../../../domain/plans/plan_errors'
 import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
+import type { DependencyGetter } from '../../../kernel/scope'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsByPlanDuration } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'

@@ -9,8 +9,8 @@ import {
   PurchaseProcessor,
 } from '../../../domain/plans/purchases'
 import { hasSameReceiptCharges, type ReceiptData } from '../../../domain/plans/receipt'
-import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
+import type { DependencyGetter } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'

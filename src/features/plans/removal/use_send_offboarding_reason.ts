@@ -1,5 +1,5 @@
 import { type OffboardingSurveyModel, sendCustomerMetrics } from '../../../cloud/api_calls/customer_metrics'
-import { CloudProvider } from '../../../cloud/server_api_client'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { useDependency } from '../../../kernel/page_context'

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useRouter } from '../../../kernel/page_context'
 import { chatDebugRoute } from './debug_routes'
 import styles from './support_chat_title.module.css'

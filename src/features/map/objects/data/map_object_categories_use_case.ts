@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import { CloudProvider } from '../../../../cloud/server_api_client'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
+import { provideInHomeScope } from '../../../../kernel/scope'
 import {
   buildMapObjectCategoryTree,
   type CategoryNode,

@@ -26,13 +26,13 @@ import {
   updateMapTool,
   updateMarker,
 } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import { CloudProvider } from '../../../../cloud/server_api_client'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../../diagnostics/enabled_feature_flags'
+import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
 import { getMillisecondsSince } from '../../../../kernel/clock'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
+import { provideInHomeScope } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import {
   allMapObjectsFilter,

@@ -4,7 +4,7 @@ import {
   filterMapObjects,
   type MapObjects,
 } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import type { CloudProvider } from '../../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'
 import { OptimisticList } from '../../../../kernel/optimistic_list'

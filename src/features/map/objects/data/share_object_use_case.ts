@@ -1,11 +1,11 @@
 import { shareMapObject } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import { CloudProvider } from '../../../../cloud/server_api_client'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { CurrentUserProvider } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
 import { appBuildTimeSettings } from '../../../../kernel/build_time_settings'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
+import { provideInHomeScope } from '../../../../kernel/scope'
 
 /** Shares a marker, line or area by link. */
 export class ShareMapObjectUseCase {

@@ -1,7 +1,7 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../../kernel/disposables'
+import { provideInHomeScope } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../../platform/life_cycle'

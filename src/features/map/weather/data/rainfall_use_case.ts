@@ -1,7 +1,7 @@
 import { getRainStation, type RainQuery, type RainStationResponseModel } from '../../../../cloud/api_calls/rain_station'
-import { CloudProvider } from '../../../../cloud/server_api_client'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { PaginatedDataLoader } from '../../../../kernel/paginated_data_loader'
+import { provideInHomeScope } from '../../../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000

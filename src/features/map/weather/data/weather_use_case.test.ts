@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../../cloud/api_call'
-import type { CloudProvider } from '../../../../cloud/server_api_client'
+import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
 import type { PreferenceStore } from '../../../../storage/preference_store'
 import { fromMillisecondsSinceEpoch } from '../../../../utils/camera_time'

@@ -6,11 +6,11 @@ import {
   getWeatherConditions,
   type WeatherGatewayConfig,
 } from '../../../../cloud/api_calls/weather'
-import { CloudProvider } from '../../../../cloud/server_api_client'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../../kernel/clock'
-import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
+import { provideInHomeScope } from '../../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,

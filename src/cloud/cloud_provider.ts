@@ -1,0 +1,123 @@
+import { BehaviorSubject } from 'rxjs'
+import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
+import { AppConfig } from '../kernel/app_config'
+import { provideInAppScope } from '../kernel/scope'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
+import { DeviceInfoManager } from '../platform/device_info'
+import { AppLifeCycle } from '../platform/life_cycle'
+import type { ApiCall, ApiCallSender } from './api_call'
+import { ReliableServerChangeSender } from './change_sender'
+import { ConnectivityUseCase } from './connectivity_use_case'
+import { AppDeviceInfoInterceptor } from './device_info_interceptor'
+import { ErrorCaptureInterceptor } from './error_capture_interceptor'
+import { HttpClient, type HttpInterceptor, type HttpRequestOptions } from './http_client'
+import type { ServerConnectionMonitor } from './idle_timeout_fetch'
+import { CustomLogInterceptor } from './log_interceptor'
+
+/** Default connection monitor, for example in tests. It assumes that there is always a good connection. */
+const steadyLine: ServerConnectionMonitor = {
+  online: new BehaviorSubject(true),
+  lostRequests: false,
+  hasNetwork: true,
+  reportSlowResponse: () => {},
+  reportData: () => {},
+}
+
+/**
+ * Sends all requests to our server. Most go to the user's region with the user's token. The region lookup, which
+ * handles sign-in for all regions, never gets the token.
+ */
+export class CloudProvider {
+  static readonly provided = provideInAppScope(
+    get =>
+      new CloudProvider(
+        [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
+        [new AppDeviceInfoInterceptor(get(AppNameAndVersion), get(DeviceInfoManager))],
+        get(ConnectivityUseCase),
+        get(AppLifeCycle),
+      ),
+  )
+
+  #demo: HttpInterceptor | undefined
+  #user = new AbortController()
+  readonly main: HttpClient
+  readonly lookup: HttpClient
+  /**
+   * When the server refuses a request of another client with status 401, this client renews the session and repeats
+   * the request. If the server also answers this client with 401, the session isn't renewed again, to avoid an
+   * endless loop.
+   */
+  readonly session: HttpClient
+
+  /** Client for third-party services. */
+  readonly thirdParty: HttpClient
+  readonly #changes: ReliableServerChangeSender
+
+  /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
+  constructor(
+    hooks: readonly HttpInterceptor[],
+    cloudHooks: readonly HttpInterceptor[] = [],
+    line: ServerConnectionMonitor = steadyLine,
+    lifeCycle?: Pick<AppLifeCycle, 'state'>,
+  ) {
+    const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
+    this.main = new HttpClient(userHost, line)
+    this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
+    this.session = new HttpClient(userHost, line)
+    this.thirdParty = new HttpClient(() => '', line)
+    this.#changes = new ReliableServerChangeSender(line)
+    lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
+    for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
+    this.thirdParty.hooks.push(...hooks)
+  }
+
+  get isDemoMode(): boolean {
+    return this.#demo !== undefined
+  }
+
+  /**
+   * Turns demo mode on or off. In demo mode, requests to our server get prepared responses from the app itself.
+   * Requests to third-party services are still sent.
+   */
+  async setDemoMode(isOn: boolean): Promise<void> {
+    if (isOn === this.isDemoMode) return
+    const { hooks } = this.main
+    if (!isOn) {
+      hooks.splice(0, hooks.length, ...hooks.filter(hook => hook !== this.#demo))
+      this.#demo = undefined
+      return
+    }
+    const { createDemoRequestInterceptor } = await import('./demo/demo_interceptor')
+    if (this.isDemoMode) return
+    this.#demo = createDemoRequestInterceptor()
+    hooks.push(this.#demo)
+  }
+
+  /** Abort signal for requests of the signed-in user. It aborts them at sign-out. */
+  get userSignal(): AbortSignal {
+    return this.#user.signal
+  }
+
+  /**
+   * Aborts the user's pending requests. Otherwise, a late response could restore the user's data after the sign-out, or
+   * end the next session.
+   */
+  endUserSession(): void {
+    this.main.accessToken = undefined
+    this.#user.abort()
+    this.#user = new AbortController()
+  }
+
+  /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifOutcomeUnknown`. */
+  send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
+    const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
+    const until = AbortSignal.any(signal ? [signal, ...all] : all)
+    const ask: ApiCallSender = question => this.#clientOf(question).send(question, { signal: until })
+    return apiCall.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(apiCall, ask, until) : ask(apiCall)
+  }
+
+  #clientOf({ host }: ApiCall<unknown>): HttpClient {
+    if (host === 'lookup') return this.lookup
+    return typeof host === 'object' ? this.thirdParty : this.main
+  }
+}

@@ -1,0 +1,166 @@
+import { skip } from 'rxjs'
+import * as z from 'zod/mini'
+import { AppConfig } from '../../kernel/app_config'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
+import { AppFailure } from '../../kernel/failure'
+import { provideInAppScope } from '../../kernel/scope'
+import { AppNameAndVersion } from '../../platform/app_name_and_version'
+import { DeviceInfoManager } from '../../platform/device_info'
+import { AppLifeCycle } from '../../platform/life_cycle'
+import { formatUtcDateTime } from '../../utils/text'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
+import { AppLogger } from '../app_logger'
+import { CurrentUserProvider, type FeatureFlagUser } from '../current_user'
+import { Gatekeeper } from './gatekeeper'
+
+interface Trait {
+  readonly trait_key: string
+  readonly trait_value: string | number
+}
+
+const flagList = z.array(z.object({ feature: z.object({ name: z.string() }), enabled: z.nullish(z.boolean()) }))
+const identityAnswer = z.object({ flags: flagList })
+
+const attempts = 3
+const firstPauseMs = 100
+const answerLimitMs = 20_000
+const startLimitMs = 6000
+
+/** Loads the feature flags for the current user and device. */
+export class FlagDuzuvUseCase {
+  static readonly provided = provideInAppScope(
+    get =>
+      new FlagDuzuvUseCase(
+        get(Gatekeeper),
+        get(AppNameAndVersion),
+        get(DeviceInfoManager),
+        () => get(CurrentUserProvider).forFlags(),
+        get(AppLifeCycle),
+      ),
+  )
+
+  #lastAsked: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
+  #questions = 0
+  #answered = 0
+
+  constructor(
+    private readonly gatekeeper: Gatekeeper,
+    private readonly packageInfo: AppNameAndVersion,
+    private readonly deviceInfo: DeviceInfoManager,
+    private readonly findUser: () => Promise<FeatureFlagUser | undefined>,
+    lifeCycle: AppLifeCycle,
+  ) {
+    lifeCycle.state.pipe(skip(1)).subscribe(state => {
+      if (state === 'resumed' && gatekeeper.isOn('oldFileManagerApi')) void this.refresh()
+    })
+  }
+
+  /** Resolves when the flags are loaded, or after six seconds. Never rejects. */
+  async startWithinLimit(): Promise<void> {
+    const started = this.initWithRetries().then(() => true)
+    try {
+      if (!(await waitForResultOrTimeout(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
+      AppLogger.d('Return to next execution')
+    } catch (error) {
+      AppLogger.e(`Error: ${error}`)
+    }
+  }
+
+  async initWithRetries(): Promise<void> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await this.#start()
+      } catch (error) {
+        AppLogger.e(`Flagsmith: initialization failed (attempt ${attempt}/${attempts})`, error)
+        if (attempt === attempts) {
+          AppLogger.e(`Flagsmith: failed to initialize after ${attempts} attempts.`)
+          throw error
+        }
+        AppLogger.d('Flagsmith: retrying...')
+        await waitMilliseconds(firstPauseMs * 2 ** (attempt - 1))
+      }
+    }
+  }
+
+  /** Reloads the flags for the same user. Keeps the current ones if that fails. */
+  async refresh(): Promise<void> {
+    try {
+      if (!this.#lastAsked) throw new Error('The flags were never loaded')
+      await this.#install(++this.#questions, this.#lastAsked)
+      AppLogger.d('Flagsmith: flags refreshed')
+    } catch (error) {
+      AppLogger.e('Flagsmith: Error refreshing flags', error)
+    }
+  }
+
+  async #start(): Promise<void> {
+    const question = ++this.#questions
+    const user = await this.findUser()
+    const ask = user
+      ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
+      : () => this.#fetchForAnyone()
+    await this.#install(question, ask)
+    AppLogger.d('Flagsmith: initialized sdk')
+  }
+
+  /**
+   * Requests the flags and applies them, unless a newer request has already been answered. For example, the app
+   * requests the flags at its start without a user, and again when the home page opens. The first response may arrive
+   * last.
+   */
+  async #install(question: number, ask: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
+    const flags = await ask()
+    if (question < this.#answered) return
+    this.#answered = question
+    this.#lastAsked = ask
+    this.gatekeeper.install(flags)
+  }
+
+  async #fetchForIdentity(identifier: string, traits: readonly Trait[]): Promise<ReadonlyMap<string, boolean>> {
+    const answer = await this.#request('identities/', { method: 'POST', body: JSON.stringify({ identifier, traits }) })
+    return toMap(identityAnswer.parse(answer).flags)
+  }
+
+  async #fetchForAnyone(): Promise<ReadonlyMap<string, boolean>> {
+    return toMap(flagList.parse(await this.#request('flags/', {})))
+  }
+
+  async #request(path: string, init: RequestInit): Promise<unknown> {
+    const headers = {
+      Accept: 'application/json',
+      'Content-Type': 'application/json',
+      'X-Environment-Key': appBuildTimeSettings.flagsKey,
+    }
+    const signal = AbortSignal.timeout(answerLimitMs)
+    const response = await fetch(new URL(path, appBuildTimeSettings.flagsUrl), { ...init, headers, signal })
+    if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
+    return response.json()
+  }
+
+  #deviceTraits(): Trait[] {
+    const { version, buildNumber } = this.packageInfo
+    return [
+      trait('appVersion', version),
+      trait('buildNumber', /^\d+$/.test(buildNumber) ? Number(buildNumber) : 0),
+      trait('osVersion', `Android ${this.deviceInfo.osVersion}`),
+      trait('osName', 'Android'),
+    ]
+  }
+}
+
+function userTraits({ id, email, registeredAtSeconds, roles }: FeatureFlagUser): Trait[] {
+  const registered = registeredAtSeconds === undefined ? undefined : formatUtcDateTime(registeredAtSeconds)
+  const known = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
+  return Object.entries({ ...known, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
+    ([key, value]) => (value === undefined ? [] : [trait(key, value)]),
+  )
+}
+
+function trait(key: string, value: string | number): Trait {
+  return { trait_key: key, trait_value: value }
+}
+
+function toMap(flags: z.infer<typeof flagList>): ReadonlyMap<string, boolean> {
+  return new Map(flags.flatMap(flag => (typeof flag.enabled === 'boolean' ? [[flag.feature.name, flag.enabled]] : [])))
+}

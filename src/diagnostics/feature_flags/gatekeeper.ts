@@ -1,0 +1,50 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppConfig } from '../../kernel/app_config'
+import { provideInAppScope } from '../../kernel/scope'
+import type { ObservableValue } from '../../kernel/state'
+import { SynchronousStorage } from '../../platform/synchronous_storage'
+import { type FeatureFlag, FeatureFlags } from './feature_flags'
+
+const storageKey = 'flags'
+
+/**
+ * Provides the feature flags. Until they are loaded, uses the flags that were stored at the last start, or the defaults
+ * if there are none.
+ */
+export class Gatekeeper {
+  static readonly provided = provideInAppScope(get => new Gatekeeper(get(SynchronousStorage)))
+
+  readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
+
+  constructor(private readonly store?: SynchronousStorage) {
+    this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
+  }
+
+  /** Emits when the flags have been loaded, so that components can update. */
+  get told(): ObservableValue<ReadonlyMap<string, boolean>> {
+    return this.#flags
+  }
+
+  isOn(flag: FeatureFlag): boolean {
+    const { key, byDefault } = FeatureFlags[flag]
+    return this.#flags.value.get(key) ?? byDefault
+  }
+
+  /** Whether a regional feature is on: always for users in the US region, for others only if its flag is on. */
+  isRegionFeatureOn(key: string): boolean {
+    return AppConfig.userRegion === 'us' || this.#flags.value.get(key) === true
+  }
+
+  install(flags: ReadonlyMap<string, boolean>): void {
+    this.#flags.next(flags)
+    this.store?.set(storageKey, JSON.stringify(Object.fromEntries(flags)))
+  }
+}
+
+function readFlags(text: string | undefined): ReadonlyMap<string, boolean> {
+  try {
+    return new Map(Object.entries(JSON.parse(text ?? '{}')).map(([key, isOn]) => [key, isOn === true]))
+  } catch {
+    return new Map()
+  }
+}

@@ -1,0 +1,25 @@
+import { provideInHomeScope } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { SettingsChangeQueue } from '../settings/settings_changes'
+
+/** Turns on a device's on-demand setting, so that users can request photos at any time. */
+export class EnablePhotoRequestsUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new EnablePhotoRequestsUseCase(get(SettingsChangeQueue), get(LocalCamerasUseCase)),
+  )
+
+  constructor(
+    private readonly settings: Pick<SettingsChangeQueue, 'save'>,
+    private readonly local: LocalCamerasUseCase,
+  ) {}
+
+  /**
+   * Changes the camera's setting so that users can request photos. Resolves when the server has accepted the change.
+   * The camera receives it later.
+   */
+  async turnOn(camera: AppCameraModel): Promise<void> {
+    await this.settings.save(camera, { onDemand: true }, { canWait: false })
+    this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+  }
+}

@@ -1,0 +1,141 @@
+import { getCameraStates, requestOnDemand } from '../../../cloud/api_calls/devices'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { getMillisecondsSince } from '../../../kernel/clock'
+import { AppFailure } from '../../../kernel/failure'
+import { ForegroundPoller } from '../../../kernel/foreground_poller'
+import { provideInHomeScope } from '../../../kernel/scope'
+import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
+import {
+  isPhotoOrVideoRequestPending,
+  isStreaming,
+  shouldPollDeviceState,
+} from '../../../models/camera/photo_and_video_request_rules'
+import type { OnDemandType } from '../../../models/camera/photo_and_video_request_state'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { LocalCamerasUseCase } from '../local_cameras_use_case'
+
+/** Why a request failed. `unclear`: the camera may have received the request anyway. */
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError
+
+/** The plan has no photos or videos left. */
+export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
+
+const refusals: Readonly<Record<string, OnDemandError>> = {
+  PhotoOnDemandSubscriptionLimit: 'photoLimitReached',
+  VideoOnDemandSubscriptionLimit: 'videoLimitReached',
+  ODStateNotSupported: 'notSupported',
+  PaymentError: 'cardRefused',
+  PaymentCardNearlyExpired: 'cardRefused',
+}
+
+/** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
+const pendingIntervalMs = 10_000
+/**
+ * How long devices are still polled often after a photo request, a video request or a live view has ended. Their
+ * state can still change during this time.
+ */
+const settlingMs = 60_000
+/**
+ * Polling interval while nothing is pending. Other users may request photos, so the app still polls, but rarely, to
+ * save battery.
+ */
+const idleIntervalMs = 300_000
+
+/**
+ * Requests photos and videos from cameras, and polls the states of the devices: often while a result is pending, rarely
+ * while a page shows them, and never in the background.
+ */
+export class OnDemandUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
+  )
+
+  readonly #poller: ForegroundPoller
+  /** When each device was last seen with a request or live view in progress, by device ID. */
+  readonly #busyAt = new Map<string, number>()
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly local: LocalCamerasUseCase,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
+  ) {
+    this.#poller = new ForegroundPoller(lifeCycle, {
+      triggers: [local.cameras.records],
+      intervalMs: isWatched => this.#everyMs(isWatched),
+      poll: signal => this.#poll(signal),
+    })
+  }
+
+  /**
+   * Polls the devices even if no result is pending. Call this while a page shows their states. Returns a function that
+   * stops it.
+   */
+  watch(): () => void {
+    return this.#poller.watch()
+  }
+
+  /**
+   * Resolves when the server has accepted or refused the request. After that, the camera's `onDemandState` shows the
+   * progress. With `force`, the user is charged for a video if the plan has none left.
+   */
+  async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
+    const previous = this.local.cameras.find(id)?.onDemandState
+    try {
+      await this.cloud.send(requestOnDemand(id, type, force, previous))
+      this.#markRequested(id)
+      return 'taken'
+    } catch (error) {
+      AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
+      const { kind, code } = AppFailure.from(error)
+      if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
+      // The camera may have received the request. Treat it as sent until the camera's state is known, so that the user
+      // doesn't request and pay twice.
+      this.#markRequested(id)
+      return 'unclear'
+    }
+  }
+
+  dispose(): void {
+    this.#poller.dispose()
+  }
+
+  #markRequested(id: string): void {
+    this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+  }
+
+  #everyMs(isWatched: boolean): number | undefined {
+    const cameras = this.local.cameras.records.value ?? []
+    for (const { id, onDemandState } of cameras) {
+      if (isPhotoOrVideoRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
+    }
+    // Poll pending photos and videos on all pages, but a live view only while a page shows the camera: on other pages,
+    // nobody waits for its end.
+    if (cameras.some(camera => isPhotoOrVideoRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
+      return pendingIntervalMs
+    if (!isWatched || this.#polledIds.length === 0) return undefined
+    return this.#busyIds.length > 0 ? pendingIntervalMs : idleIntervalMs
+  }
+
+  get #polledIds(): readonly string[] {
+    return (this.local.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
+  }
+
+  get #busyIds(): readonly string[] {
+    return this.#polledIds.filter(id => getMillisecondsSince(this.#busyAt.get(id) ?? 0) < settlingMs)
+  }
+
+  async #poll(signal: AbortSignal): Promise<void> {
+    const response = this.local.cameras.startRequest()
+    const busy = this.#busyIds
+    try {
+      const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#polledIds), { signal })
+      if (signal.aborted || states.length === 0) return
+      response.mergeFields(
+        new Map(states.map(state => [state.physicalDeviceIdentifiers, getCameraFieldsFromDeviceState(state)])),
+      )
+    } catch (error) {
+      if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
+    }
+  }
+}

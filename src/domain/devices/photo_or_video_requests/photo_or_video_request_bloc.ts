@@ -1,0 +1,188 @@
+import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
+import { DisposableResources } from '../../../kernel/disposables'
+import { Feedback } from '../../../kernel/feedback'
+import { provideInHomeScope } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
+import {
+  isLowBatteryError,
+  isVideoRequest,
+  type OnDemandState,
+  type OnDemandType,
+} from '../../../models/camera/photo_and_video_request_state'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
+import { GalleryBloc } from '../../gallery/gallery_bloc'
+import { shouldAutoBuyAdditionalMedia } from '../../plans/additional_media'
+import { CamerasBloc } from '../cameras_bloc'
+import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'
+import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
+import { photoOrVideoRequestTexts as texts } from './photo_or_video_request_texts'
+
+/**
+ * States of a photo or video request that the app adds to those reported by the camera: while the request is being
+ * sent, and for a few seconds after it has timed out.
+ */
+export type PhotoOrVideoRequestState = 'sending' | 'timedOut'
+
+const timeoutShownMs = 10_000
+/**
+ * How long after a request the app still announces the requested photo or video. Some cameras sync only once a day, so
+ * results can be days late.
+ */
+const resultRelevantMs = 7 * 24 * 60 * 60_000
+
+const errorTexts = {
+  notSupported: texts.camerasOnDemandNotSupportedError,
+  unclear: texts.unclear,
+  cardRefused: texts.cardRefused,
+  error: texts.camerasOnDemandError,
+} as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>
+
+/**
+ * Requests whose result hasn't been shown yet, by camera ID. `former` is the URL of the camera's previous photo: if the
+ * URL is still the same, no new photo has arrived.
+ */
+const pendingRequests = defineUserPreference(
+  'on_demand_asked',
+  z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
+  {},
+)
+
+/**
+ * Requests photos and videos, and shows a message when they arrive, wherever the user is in the app. If the app was
+ * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
+ */
+export class PhotoOrVideoRequestBloc {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new PhotoOrVideoRequestBloc(
+        get(OnDemandUseCase),
+        get(LocalCamerasUseCase),
+        get(CamerasBloc),
+        get(BreadCrumbProvider),
+        get(GalleryBloc),
+        get(Feedback),
+        get(PreferenceStore),
+      ),
+  )
+
+  readonly #moments = new BehaviorSubject<ReadonlyMap<string, PhotoOrVideoRequestState>>(new Map())
+  readonly #states = new Map<string, OnDemandState | undefined>()
+  readonly #opened = new DisposableResources()
+
+  constructor(
+    private readonly requests: OnDemandUseCase,
+    private readonly local: LocalCamerasUseCase,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
+    private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
+    private readonly gallery: Pick<GalleryBloc, 'expire'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
+    private readonly choices: PreferenceStore,
+  ) {
+    this.#opened.add(
+      local.cameras.records.subscribe((records = []) => {
+        for (const camera of records) this.#handleState(camera)
+      }),
+    )
+  }
+
+  /** The state of each camera's latest request, by camera ID. */
+  get requestStates(): ObservableValue<ReadonlyMap<string, PhotoOrVideoRequestState>> {
+    return this.#moments
+  }
+
+  /**
+   * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns a value only if
+   * the plan's limit is reached, so that the caller can offer to buy more. With `force`, a video beyond the limit is
+   * bought without asking.
+   */
+  async request(
+    { id, name, imagePaths }: AppCameraModel,
+    type: OnDemandType,
+    force = this.choices.of(shouldAutoBuyAdditionalMedia).value,
+  ): Promise<PlanMediaLimitError | undefined> {
+    if (this.#moments.value.get(id) === 'sending') return undefined
+    this.#setMoment(id, 'sending')
+    this.feedback.clearMessage()
+    const outcome = await this.requests.requestOnDemand(id, type, force)
+    if (this.#opened.isClosed) return undefined
+    this.#setMoment(id, undefined)
+    if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
+    if (outcome !== 'taken') {
+      // Without a connection, a general offline message replaces most errors. `force` prevents that for an unclear
+      // outcome, since the user must know that the camera may have received the request.
+      this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome === 'unclear' })
+    }
+    if (outcome === 'taken' || outcome === 'unclear') {
+      const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
+      this.choices.change(pendingRequests, pending => ({ ...pending, [id]: request }))
+    }
+    return undefined
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #handleState(camera: AppCameraModel): void {
+    const { id, onDemandState } = camera
+    const isNew = !this.#states.has(id)
+    const previous = this.#states.get(id)
+    this.#states.set(id, onDemandState)
+    if (isNew || previous === onDemandState) return
+    const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
+    if (hasTimedOut && isPhotoOrVideoRequestPending(previous)) this.#showTimeout(camera)
+    // Show the result as soon as the request is no longer pending, even without the state `photoUploaded`: the upload
+    // may have started and ended between two responses.
+    else if (
+      onDemandState === 'photoUploaded' ||
+      (isPhotoOrVideoRequestPending(previous) && !isPhotoOrVideoRequestPending(onDemandState))
+    )
+      void this.#showResult(id)
+  }
+
+  #showTimeout({ id, name, onDemandError }: AppCameraModel): void {
+    this.#setMoment(id, 'timedOut')
+    const timer = setTimeout(() => {
+      // Only remove `timedOut`: by now, the user may have sent a new request, which has another state.
+      if (this.#moments.value.get(id) === 'timedOut') this.#setMoment(id, undefined)
+    }, timeoutShownMs)
+    this.#opened.add(() => clearTimeout(timer))
+    if (!this.#takePending(id)) return
+    const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
+    this.feedback.showMessage(reason(name), { type: 'error' })
+  }
+
+  async #showResult(id: string): Promise<void> {
+    await this.cameras.refreshItem(id)
+    if (this.#opened.isClosed) return
+    this.gallery.expire()
+    void this.crumbs.refresh()
+    const camera = this.local.cameras.find(id)
+    const request = this.#takePending(id)
+    if (!camera || !request || addressOf(camera.imagePaths) === request.former) return
+    this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
+  }
+
+  /** Returns and removes the camera's pending request, so that its result is announced only once. */
+  #takePending(id: string) {
+    const { [id]: request, ...others } = this.choices.of(pendingRequests).value
+    if (request) this.choices.set(pendingRequests, others)
+    return request && Date.now() - request.at < resultRelevantMs ? request : undefined
+  }
+
+  #setMoment(id: string, moment: PhotoOrVideoRequestState | undefined): void {
+    const moments = new Map(this.#moments.value)
+    if (moment) moments.set(id, moment)
+    else moments.delete(id)
+    this.#moments.next(moments)
+  }
+}
+
+/**
+ * Returns the first photo's URL without its signature, which differs in each response even if the photo is the same.
+ */
+const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

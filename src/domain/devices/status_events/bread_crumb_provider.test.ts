@@ -1,0 +1,115 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ApiCall } from '../../../cloud/api_call'
+import type { AppLifeCycleState } from '../../../platform/life_cycle'
+import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { PreferenceStore } from '../../../storage/preference_store'
+import { BreadCrumbProvider } from './bread_crumb_provider'
+
+type Active = Readonly<Record<string, readonly string[]>>
+
+const catalogue = [
+  { event: 'newFW', eventType: 'persistent' },
+  { event: 'newPhotos', eventType: 'oneTime' },
+  // The server reports a low feed level as `oneTime`, although it lasts until somebody adds feed.
+  { event: 'lowFeedLevel', eventType: 'oneTime' },
+]
+let active: Active | Error
+let deviceIds: Subject<readonly string[] | undefined>
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
+let clearCache: ClearCacheUseCase
+let choices: PreferenceStore
+let opened: BreadCrumbProvider[]
+let callFromHost: () => void
+const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
+  if (!path.includes('active')) return catalogue
+  if (active instanceof Error) throw active
+  return Object.entries(active).map(([physicalDeviceIdentifier, events]) => ({ physicalDeviceIdentifier, events }))
+})
+
+function open(): BreadCrumbProvider {
+  const channel = {
+    addHandler: ({ handle }: { handle: () => void }) => {
+      callFromHost = handle
+      return () => {}
+    },
+  }
+  const provider = new BreadCrumbProvider(
+    { send } as never,
+    choices,
+    deviceIds,
+    { state: lifeCycle } as never,
+    channel as never,
+  )
+  opened.push(provider)
+  return provider
+}
+const marks = (provider: BreadCrumbProvider) => Object.fromEntries(provider.eventsByDevice.value)
+
+beforeEach(() => {
+  const store = new InMemorySynchronousStorage()
+  clearCache = new ClearCacheUseCase(store)
+  choices = new PreferenceStore(store, clearCache)
+  deviceIds = new Subject()
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
+  opened = []
+  send.mockClear()
+})
+afterEach(() => {
+  for (const each of opened) each.dispose()
+})
+
+it('keeps persistent events while the server reports them, and one-time events until the user has seen them', async () => {
+  const provider = open()
+  active = { a: ['newFW', 'newPhotos', 'unheardOf'], b: ['lowFeedLevel', 'newPhotos'] }
+  await Promise.all([provider.refresh(), provider.refresh()])
+  expect(send).toHaveBeenCalledTimes(2)
+  expect(marks(provider)).toEqual({ a: ['newFW', 'newPhotos'], b: ['lowFeedLevel', 'newPhotos'] })
+
+  active = {}
+  await provider.refresh()
+  expect(marks(open())).toEqual({ a: ['newPhotos'], b: ['newPhotos'] })
+  provider.applyChangedEvents(['a'], ['newPhotos'])
+  expect(marks(provider)).toEqual({ b: ['newPhotos'] })
+  provider.applyChangedEvents(undefined, ['newPhotos'])
+  expect(marks(provider)).toEqual({})
+})
+
+it('keeps the events if a request fails, and drops hidden events and those of removed devices', async () => {
+  const provider = open()
+  active = { a: ['emptyFeedLevel'], b: ['emptyFeedLevel'] }
+  await provider.refresh()
+  provider.hideEvents('a', ['emptyFeedLevel'])
+  active = new Error('on purpose')
+  await provider.refresh()
+  expect(Object.keys(marks(provider))).toEqual(['a', 'b'])
+
+  active = { a: ['emptyFeedLevel'], b: ['emptyFeedLevel'] }
+  await provider.refresh()
+  expect(marks(provider)).toEqual({ b: ['emptyFeedLevel'] })
+  active = {}
+  deviceIds.next(['a'])
+  expect(marks(provider)).toEqual({})
+})
+
+it('shows no events of the previous user, even if a response arrives late', async () => {
+  const provider = open()
+  active = { a: ['newPhotos'] }
+  await provider.refresh()
+  const late = provider.refresh()
+  provider.dispose()
+  await clearCache.clearAll()
+  await late
+  expect(marks(open())).toEqual({})
+})
+
+it('handles the native app’s call only once the app is in the foreground', async () => {
+  open()
+  lifeCycle.next('paused')
+  for (let call = 0; call < 3; call++) callFromHost()
+  expect(send).not.toHaveBeenCalled()
+  lifeCycle.next('resumed')
+  lifeCycle.next('resumed')
+  expect(send).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,208 @@
+import { BehaviorSubject, distinctUntilChanged, map, type Observable } from 'rxjs'
+import * as z from 'zod/mini'
+import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_events'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
+import { DisposableResources } from '../../../kernel/disposables'
+import { provideInHomeScope } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
+import { ChangedEvent, type ChangedType, storageProblemStatusEvents } from '../../../models/camera/device_status_event'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { ChannelProvider } from '../../../platform/native_app_bridge'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
+import { CamerasBloc } from '../cameras_bloc'
+
+/**
+ * The current events of each device, such as `lowFeedLevel`, by device ID. Each event is stored with its type,
+ * `persistent` or `oneTime`.
+ */
+const storedEvents = defineUserPreference(
+  'bread_crumb_cache',
+  z.record(z.string(), z.record(z.string(), z.enum(['persistent', 'oneTime']))),
+  {},
+)
+type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
+
+/** Device status events, such as `lowFeedLevel`, that the user has hidden permanently. The keys are device IDs. */
+const hiddenEvents = defineUserPreference('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
+
+/**
+ * Device status events whose badge must stay after the user has seen it, even if the server reports the event as
+ * `oneTime`. Most of these events are problems that somebody has to solve.
+ */
+const alwaysPersistent: readonly ChangedEvent[] = [
+  'lowFeedLevel',
+  'emptyFeedLevel',
+  'feederMotorJam',
+  'feederShortCircuit',
+  'feederSensorError',
+  'feederMeterMountingError',
+  'feederMeterRangingFailure',
+  'feederNoMotorDetected',
+  'feederLowMeterBattery',
+  'aiEnabled',
+  // The badges for storage problems of cameras must stay, too. Otherwise, users could forget such a problem and lose
+  // months of photos.
+  ...storageProblemStatusEvents,
+]
+
+export type StatusEventsByDeviceId = ReadonlyMap<string, readonly ChangedEvent[]>
+
+/**
+ * Loads the events of devices, such as a low feed level, which the app shows as badges. Persistent events stay as long
+ * as the server reports them, one-time events until the user has seen them.
+ */
+export class BreadCrumbProvider {
+  static readonly provided = provideInHomeScope(get => {
+    const listed = get(CamerasBloc).container.pipe(
+      map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
+    )
+    return new BreadCrumbProvider(
+      get(CloudProvider),
+      get(PreferenceStore),
+      listed,
+      get(AppLifeCycle),
+      get(ChannelProvider),
+    )
+  })
+
+  readonly #events: BehaviorSubject<StatusEventsByDeviceId>
+  readonly #opened = new DisposableResources()
+  readonly #load = new DeduplicatedRequest(signal => this.#refresh(signal))
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly choices: PreferenceStore,
+    /**
+     * Emits the IDs of the user's devices once they are loaded, and undefined while they are loading or after an
+     * error.
+     */
+    listed: Observable<readonly string[] | undefined>,
+    lifeCycle: AppLifeCycle,
+    channel: ChannelProvider,
+  ) {
+    const stored = choices.of(storedEvents)
+    this.#events = new BehaviorSubject(toEvents(stored.value))
+    this.#opened.add(this.#load)
+    this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
+    this.#opened.add(
+      listed.pipe(distinctUntilChanged((previous, ids) => isDeepEqual(previous, ids))).subscribe(ids => {
+        if (!ids) return
+        this.#retainDevices(ids)
+        void this.refresh()
+      }),
+    )
+    let isDue = false
+    const refreshWhenSeen = () => {
+      if (!isDue || lifeCycle.state.value !== 'resumed') return
+      isDue = false
+      void this.refresh()
+    }
+    this.#opened.add(lifeCycle.state.subscribe(refreshWhenSeen))
+    this.#opened.add(
+      channel.addHandler({
+        method: 'breadCrumb',
+        handle: () => {
+          isDue = true
+          refreshWhenSeen()
+        },
+      }),
+    )
+  }
+
+  /** The current status events of each device, such as a low battery, by device ID. */
+  get eventsByDevice(): ObservableValue<StatusEventsByDeviceId> {
+    return this.#events
+  }
+
+  /** Loads the current events. Never rejects: if a request fails, the events stay as they are. */
+  refresh(): Promise<void> {
+    return this.#load.run()
+  }
+
+  /**
+   * Removes the given status events after the user has seen them. Changes the devices with these IDs, or all devices
+   * if `ids` is undefined. Only one-time events are removed, persistent events stay.
+   */
+  applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
+    this.#change(current =>
+      mapValues(current, (types, id) =>
+        ids && !ids.includes(id)
+          ? types
+          : pick(types, (type, event) => type !== 'oneTime' || !events.includes(event as ChangedEvent)),
+      ),
+    )
+  }
+
+  /**
+   * Hides persistent status events of a device for good. The device would otherwise report such an event, for example
+   * an empty hopper, until its cause is gone. Takes effect at the next refresh.
+   */
+  hideEvents(id: string, events: readonly ChangedEvent[]): void {
+    this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #retainDevices(ids: readonly string[]): void {
+    this.#change(current => pick(current, (_, id) => ids.includes(id)))
+  }
+
+  async #refresh(signal: AbortSignal): Promise<'ready' | 'failed'> {
+    try {
+      const [kinds, active] = await Promise.all([
+        this.cloud.send(getChangedEvents(), { signal }),
+        this.cloud.send(getActiveChangedEvents(), { signal }),
+      ])
+      // If the user has signed out meanwhile, ignore the response: the next user must not see these events.
+      if (signal.aborted) return 'failed'
+      const types = new Map<ChangedEvent | undefined, ChangedType | undefined>([
+        ...kinds.map(({ event, eventType }) => [event, eventType] as const),
+        ...alwaysPersistent.map(event => [event, 'persistent'] as const),
+      ])
+      const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
+      const hidden = this.choices.of(hiddenEvents).value
+      this.#change(current => {
+        const ids = new Set([...Object.keys(current), ...reported.keys()])
+        return Object.fromEntries(
+          [...ids].map(id => {
+            const unseen = pick(current[id] ?? {}, each => each === 'oneTime')
+            const fresh = (reported.get(id) ?? []).flatMap(event => {
+              const type = types.get(event)
+              const isShown = (type === 'persistent' || type === 'oneTime') && !hidden[id]?.includes(event)
+              return isShown ? [[event, type] as const] : []
+            })
+            return [id, { ...Object.fromEntries(fresh), ...unseen }]
+          }),
+        )
+      })
+      return 'ready'
+    } catch (error) {
+      if (!signal.aborted) AppLogger.d(`Failed to update bread crumbs ${error}`)
+      return 'failed'
+    }
+  }
+
+  /** Changes the stored events. If the result is the same, nothing is stored, so that the badges don't render again. */
+  #change(change: (current: StoredEvents) => StoredEvents): void {
+    const current = this.choices.of(storedEvents).value
+    const changed = pick(change(current), events => Object.keys(events).length > 0)
+    if (!isDeepEqual(current, changed)) this.choices.set(storedEvents, changed)
+  }
+}
+
+const isChangedEvent = (event: string): event is ChangedEvent =>
+  (ChangedEvent.members as readonly string[]).includes(event)
+
+const toEvents = (stored: StoredEvents): StatusEventsByDeviceId =>
+  new Map(Object.entries(stored).map(([id, events]) => [id, Object.keys(events).filter(isChangedEvent)]))
+
+const pick = <T>(record: Readonly<Record<string, T>>, isWanted: (value: T, key: string) => boolean) =>
+  Object.fromEntries(Object.entries(record).filter(([key, value]) => isWanted(value, key)))
+
+const mapValues = <T>(record: Readonly<Record<string, T>>, change: (value: T, key: string) => T) =>
+  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))

@@ -1,0 +1,12 @@
+import { useDependency } from '../../../kernel/page_context'
+import { useObservableValue } from '../../../kernel/state'
+import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import { BreadCrumbProvider } from './bread_crumb_provider'
+
+const none: readonly ChangedEvent[] = []
+
+/** The status events of a device that the user should currently see, such as a full memory card or new firmware. */
+export function useDeviceStatusEvents(id: string): readonly ChangedEvent[] {
+  const crumbs = useDependency(BreadCrumbProvider)
+  return useObservableValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
+}

@@ -1,0 +1,9 @@
+import { defineTexts } from '../../../../kernel/texts'
+
+export const mapWeatherAnnouncementTexts = defineTexts({
+  weatherBannerTitle: 'Weather on your map',
+  weatherBannerMessage: 'See rain, snow and temperature over your cameras. It comes with every plan.',
+  weatherBannerWay: 'Tap this button on the map.',
+  layers: 'Layers',
+  actionAcknowledge: 'Got it',
+})

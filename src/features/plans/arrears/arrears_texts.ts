@@ -1,8 +1,0 @@
-import { defineTexts } from '../../../kernel/texts'
-
-export const arrearsTexts = defineTexts({
-  invalidCardBannerTitle: 'Your last bill is unpaid',
-  invalidCardBannerMessage: (amount: string | undefined) =>
-    `${amount ? `${amount} couldn’t be charged` : 'Your card couldn’t be charged'}. Your devices won’t send anything until it’s paid.`,
-  accountLogOut: 'Log out',
-})

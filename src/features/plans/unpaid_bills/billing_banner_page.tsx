@@ -1,0 +1,60 @@
+import { CreditCard } from 'lucide-react'
+import { useEffect } from 'react'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { AuthUseCase } from '../../../domain/session/auth_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { Icon } from '../../../widgets/icons/icon'
+import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { paymentCardFormRoute } from '../plans_routes'
+import styles from './billing_banner_page.module.css'
+import { unpaidBillsTexts as texts } from './unpaid_bills_texts'
+
+/**
+ * Blocks the app while an unpaid bill stops all devices: the user can pay or sign out. Closes by itself once the bill
+ * is paid.
+ */
+export default function BillingBannerPage({ close }: PageProps) {
+  const router = useRouter()
+  const feedback = useDependency(Feedback)
+  const auth = useDependency(AuthUseCase)
+  const changes = useDependency(SettingsChangeQueue)
+  const analytics = useDependency(PlanAnalytics)
+  const pay = useDebtPayment()
+  const { data: debt, status } = useUnpaidDebt()
+  const isSettled = status === 'ready' && !debt?.stopsAllDevices
+  usePageLeaveGuard(() => false)
+  useEffect(() => {
+    if (isSettled) close()
+  }, [isSettled, close])
+
+  const payWithOtherCard = async () => {
+    analytics.trackPurchase('Update Payment Method', {})
+    const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
+    if ((await router.push(paymentCardFormRoute, args)) === 'success') await pay()
+  }
+  const logOut = () => {
+    analytics.trackPurchase('Update Payment Method_Logout', {})
+    void feedback.whileLoading(changes.flush().then(() => auth.signOut()))
+  }
+  return (
+    <main className={styles.page}>
+      <div className={styles.words}>
+        <Icon of={CreditCard} size={48} />
+        <h1 className={text.headlineSmall}>{texts.invalidCardBannerTitle}</h1>
+        <p className={text.bodyLarge}>
+          {texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
+        </p>
+      </div>
+      <footer className={styles.ways}>
+        <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />
+        <Button onClick={logOut}>{texts.accountLogOut}</Button>
+      </footer>
+    </main>
+  )
+}
