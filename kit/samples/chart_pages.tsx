@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { type BoundedDateRange, getCurrentPhoneDate } from '../../src/utils/calendar_periods'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import type { TrackerType } from '../../src/utils/period_lengths'
+import type { TrackerType } from '../../src/utils/tracker_and_calendar_periods'
 import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { CalendarBloc } from '../../src/widgets/charts/calendar_bloc'

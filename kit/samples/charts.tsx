@@ -1,6 +1,6 @@
 import { type WindDirection, windDirectionValues } from '../../src/models/gallery/wind_direction'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import type { TrackerType } from '../../src/utils/period_lengths'
+import type { TrackerType } from '../../src/utils/tracker_and_calendar_periods'
 import {
   FeedFormatter,
   PressureFormatter,

@@ -1,4 +1,4 @@
-import type { CardModel } from '../../src/models/plans/card_model'
+import type { CardModel } from '../../src/models/plans/payment_card_model'
 import { PaymentCard } from '../../src/widgets/payment/payment_card'
 import { State } from '../state'
 

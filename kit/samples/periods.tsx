@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { getCurrentPhoneDate } from '../../src/utils/calendar_periods'
 import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/chart_period_labels'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import type { TrackerType } from '../../src/utils/period_lengths'
 import { CalendarPeriodPagination } from '../../src/utils/period_pagination'
+import type { TrackerType } from '../../src/utils/tracker_and_calendar_periods'
 import {
   DistanceMiAndKmFormatter,
   DistanceYdAndMetersFormatter,

@@ -1,4 +1,4 @@
-import { cameraGroupsTableName, camerasTableName } from '../domain/devices/device_table_names'
+import { cameraGroupsTableName, camerasTableName } from '../domain/devices/stored_on_phone/device_table_names'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'

@@ -11,8 +11,8 @@ import {
   trackerAxisLabel,
 } from './chart_period_labels'
 import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
-import type { TrackerType } from './period_lengths'
 import { CalendarPeriodPagination } from './period_pagination'
+import type { TrackerType } from './tracker_and_calendar_periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const time = (text: string) => Temporal.PlainDateTime.from(text)

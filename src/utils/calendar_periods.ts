@@ -10,7 +10,7 @@
 // (chart_time_intervals.ts) for charts.
 
 import { getPhoneLocalDateTime } from './camera_time'
-import type { TrackerType } from './period_lengths'
+import type { TrackerType } from './tracker_and_calendar_periods'
 
 /** First and last day with possible data. */
 export interface AvailableDateRange {

@@ -9,7 +9,7 @@ import {
   padToTwoDigits,
 } from './date_formats'
 import { dateAndMeasurementTexts } from './format_texts'
-import type { TrackerType } from './period_lengths'
+import type { TrackerType } from './tracker_and_calendar_periods'
 
 type Time = Temporal.PlainDateTime
 

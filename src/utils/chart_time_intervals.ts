@@ -1,6 +1,6 @@
 import { countDaysBetween, getFirstDayOfMonth, startOfWeek, type TimeRange } from './calendar_periods'
 import { type LocalDateTime, localDateTime, parseCameraLocal } from './camera_time'
-import type { TrackerType } from './period_lengths'
+import type { TrackerType } from './tracker_and_calendar_periods'
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs

@@ -9,7 +9,7 @@ import {
   getLaterDate,
   isDateAfter,
 } from './calendar_periods'
-import type { TrackerType } from './period_lengths'
+import type { TrackerType } from './tracker_and_calendar_periods'
 
 /**
  * Pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. Immutable.

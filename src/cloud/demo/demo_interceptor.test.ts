@@ -30,9 +30,9 @@ import {
 } from '../api_calls/gallery'
 import { requestCloudFrontToken } from '../api_calls/media_token'
 import { getCameraPlanById, getCamerasPlan } from '../api_calls/plans'
+import { getRwsStatusHistory } from '../api_calls/remote_weather_station'
 import { getAppVersions, getProfile, getUserSettings } from '../api_calls/session'
 import { getShareInvites } from '../api_calls/sharing'
-import { getRwsStatusHistory } from '../api_calls/weather_station'
 import { HttpClient } from '../http_client'
 import { createDemoRequestInterceptor } from './demo_interceptor'
 

@@ -7,7 +7,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { CamerasBloc } from './cameras_bloc'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const pollIntervalMs = 5000
 

@@ -3,7 +3,7 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CamerasBloc } from './cameras_bloc'
 import { devicesTexts as texts } from './devices_texts'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /**
  * Finds the device that a link names, by its cloud ID or its physical ID. Shows a message if the user has no such

@@ -18,8 +18,8 @@ import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { cachedDeviceSharingStates, isSharingStateOfDevice } from './sharing_states'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /**
  * Shares the user's devices with others, and accepts or refuses devices that others share. If the server refuses a

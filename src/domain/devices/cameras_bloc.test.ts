@@ -6,8 +6,8 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasBloc } from './cameras_bloc'
-import { CamerasDbProvider } from './cameras_db_provider'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
+import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })

@@ -13,7 +13,7 @@ import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelectio
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const freshForMs = 60_000
 /**

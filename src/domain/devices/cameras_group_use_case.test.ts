@@ -5,7 +5,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const untilTestEnds = expectNoResourceLeaks()
 const boxes = new KeyValueStore()

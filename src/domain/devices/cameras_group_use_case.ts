@@ -14,7 +14,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Loads the groups into the local list, in the order that the user has chosen. */
 export async function loadGroups(

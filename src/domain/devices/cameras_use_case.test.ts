@@ -7,10 +7,10 @@ import { createInMemoryPreferenceStore } from '../../storage/in_memory_preferenc
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
+import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** The response for each path: JSON from the server, an error, or a promise of either. */
 let answers: Record<string, unknown>

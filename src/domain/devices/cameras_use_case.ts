@@ -22,7 +22,7 @@ import {
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { emptyLatestPhotoDetails, getLatestPhotoDetails } from './latest_photo'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>

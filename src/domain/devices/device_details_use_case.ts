@@ -10,7 +10,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
 import { getCameraFieldsFromRegistration } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /**
  * A change of the data that the server stores about a device, such as its name. Unlike settings, this data isn't sent

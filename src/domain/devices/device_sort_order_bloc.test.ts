@@ -5,7 +5,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { DeviceSortOrderBloc, moveArrayItem } from './device_sort_order_bloc'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
 const refusal = new AppFailure('refused', 'on purpose', { status: 500 })

@@ -9,7 +9,7 @@ import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { devicesTexts as texts } from './devices_texts'
 import { DeviceListOrderSaver } from './list_order_saver'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
 export function moveArrayItem<T>(items: readonly T[], from: number, to: number): readonly T[] {

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { CameraStatusModelDbProvider } from './camera_status_db_provider'
+import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_provider'
 
 /** When the statuses of each kind of device were last received. */
 const statusesReceivedAt = defineUserPreference(

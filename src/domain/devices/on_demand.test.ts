@@ -8,10 +8,10 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
 import { EnablePhotoRequestsUseCase } from './photo_or_video_requests/enable_photo_requests_use_case'
 import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const cameras = ['608', '527', '300', '301'].map((model, at) =>
   AppCameraModel.parse({

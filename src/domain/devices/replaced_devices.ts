@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isMediaTransferPending, isPlanMovedToNewDevice } from '../../models/camera/device_replacement'
-import type { LocalCamerasUseCase } from './local_cameras_use_case'
+import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Whether a replacement is still moving photos or other data to or from this device. */
 export const isDeviceReplacementMovingData = (

@@ -4,9 +4,9 @@ import { CameraStatusModel } from '../../models/camera/device_status'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { GalleryInitialPageDBProvider } from '../gallery/gallery_initial_page_db_provider'
-import { CameraStatusModelDbProvider } from './camera_status_db_provider'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
+import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_provider'
+import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
+import { GroupsDbProvider } from './stored_on_phone/groups_db_provider'
 
 const store = new KeyValueStore()
 const cameras = new CamerasDbProvider(store)

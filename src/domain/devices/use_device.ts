@@ -1,7 +1,7 @@
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** The current record of a device. Undefined until it has been loaded. */
 export function useDeviceById(id: string): AppCameraModel | undefined {

@@ -16,7 +16,7 @@ import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { getStartOfDayInTimeZone } from '../../utils/camera_time'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../devices/device_clock'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 const pollIntervalMs = 10_000
 

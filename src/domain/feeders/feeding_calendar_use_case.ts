@@ -14,7 +14,7 @@ import { AppLifeCycle } from '../../platform/life_cycle'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { getDatesInSameWeek, startOfWeek } from '../../utils/calendar_periods'
 import { getCurrentDeviceTime } from '../devices/device_clock'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { getFeederProgramStatusDate } from './feeding_calendar_dots'
 

@@ -6,7 +6,7 @@ import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeedingCalendarUseCase, getFeederAndDateKey } from './feeding_calendar_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>

@@ -38,7 +38,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { createOptionalSchema, createSchemaWithFallback } from '../../models/json_schemas'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /**
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the

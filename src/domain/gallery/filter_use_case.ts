@@ -9,7 +9,7 @@ import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } f
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { combineCamerasAndGroups } from '../devices/cameras_and_selected_groups'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /**
  * The cameras and groups that users can select in a filter. Undefined until they are loaded. An empty list means that

@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { provideInHomeScope } from '../../kernel/scope'
 import { definePhoneWidePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
 const finishedKeys = {

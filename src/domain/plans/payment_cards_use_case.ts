@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import type { CardModel } from '../../models/plans/card_model'
+import type { CardModel } from '../../models/plans/payment_card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
 
 /**

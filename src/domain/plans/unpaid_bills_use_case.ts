@@ -11,7 +11,7 @@ import {
   type Loadable,
   type ObservableValue,
 } from '../../kernel/state'
-import type { CardModel } from '../../models/plans/card_model'
+import type { CardModel } from '../../models/plans/payment_card_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'

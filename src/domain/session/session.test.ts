@@ -19,9 +19,9 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { AuthUseCase } from './auth_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
+import { SpecialModeUseCase } from './demo_mode/special_mode_use_case'
 import { SessionEndNotifier } from './session_end_notifier'
 import { SessionRenewal } from './session_renewal'
-import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** A server with one user. Only the last access token that it issued is valid. */

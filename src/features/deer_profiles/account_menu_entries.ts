@@ -1,4 +1,4 @@
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { Router } from '../../kernel/router'
 import { deerTexts } from '../../widgets/deer/deer_texts'
 import type { AccountMenuEntry } from '../../widgets/frames/account_menu_entry'

@@ -18,14 +18,14 @@ import { Moonrise, Moonset } from '../../widgets/icons/media_and_sky_icons'
 import { formatMeasurementOrDash, formatPercent, formatTemperature } from '../../widgets/weather/weather_formats'
 import { getWeatherIcon } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
-import { useForecastAnalyticsTracker } from './forecast_analytics'
 import {
   type ForecastDay,
   type ForecastHour,
   type ForecastTimestamp,
   getForecastHourShownForDay,
   getWindForForecastDay,
-} from './forecast_model'
+} from './deer_activity_forecast_model'
+import { useForecastAnalyticsTracker } from './forecast_analytics'
 import { forecastTexts as texts } from './forecast_texts'
 import { DeerMovementRatingPill } from './rating_pill'
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'

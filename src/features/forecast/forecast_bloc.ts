@@ -4,7 +4,7 @@ import { getDeerActivityForecast, setEstrousDate } from '../../cloud/api_calls/d
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../domain/devices/device_clock'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
@@ -21,8 +21,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { padToTwoDigits } from '../../utils/date_formats'
+import { createForecastDays, type ForecastDay } from './deer_activity_forecast_model'
 import { canDeviceHaveForecast } from './forecast_cameras'
-import { createForecastDays, type ForecastDay } from './forecast_model'
 
 const forecastCamera = defineUserPreference('forecast_camera', z.string(), '')
 

@@ -15,13 +15,13 @@ import {
   formatTemperature,
 } from '../../widgets/weather/weather_formats'
 import { WeatherHourStrip, type WeatherHourStripItem } from '../../widgets/weather/weather_hour_strip'
-import { useForecastAnalyticsTracker } from './forecast_analytics'
 import {
   type ForecastDay,
   type ForecastHour,
   findUpcomingForecastDayIndex,
   findUpcomingForecastHourIndex,
-} from './forecast_model'
+} from './deer_activity_forecast_model'
+import { useForecastAnalyticsTracker } from './forecast_analytics'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hourly_forecast.module.css'

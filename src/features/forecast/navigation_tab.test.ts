@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'

@@ -19,7 +19,7 @@ import {
   getChartValueRange,
   getChartYPosition,
 } from './chart_lines'
-import type { ForecastHour } from './forecast_model'
+import type { ForecastHour } from './deer_activity_forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './weather_charts.module.css'
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { DependencyGetter } from '../../kernel/scope'

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import { sortCamerasByGroup } from '../../domain/devices/cameras_and_selected_groups'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { DisposableResources } from '../../kernel/disposables'
 import { provideInHomeScope } from '../../kernel/scope'

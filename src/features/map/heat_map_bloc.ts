@@ -11,7 +11,7 @@ import {
 } from 'rxjs'
 import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map_photo_counts'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, test } from 'vitest'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { MapStyleBloc } from './map_style_bloc'
 

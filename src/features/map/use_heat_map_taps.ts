@@ -8,7 +8,7 @@ import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawin
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/heat_map_and_chart_filters'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
-import { photoCountChartsRoute } from '../photo_count_charts/photo_count_charts_routes'
+import { photoCountTrackerRoute } from '../photo_count_tracker/photo_count_tracker_routes'
 import { CameraMapBloc, isDeviceLocationSet } from './camera_map_bloc'
 import { getHeatMapSheetHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -75,7 +75,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const models = modelsOf(chosen.cameras)
         if (models.length === 1) analytics.track('Heat Map_Camera_Detail_Photo Tracker')
         else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
-        void router.push(photoCountChartsRoute, {
+        void router.push(photoCountTrackerRoute, {
           of,
           filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] },
         })

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { photoOrVideoRequestTexts } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_texts'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'

@@ -1,5 +1,5 @@
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { PhotoOrVideoRequestBloc } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'

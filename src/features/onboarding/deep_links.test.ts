@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { DependencyScope } from '../../kernel/scope'

@@ -1,4 +1,4 @@
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { closeOpenPages, defineDeepLink, hasOpenPageOrDialog } from '../../domain/home/deep_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'

@@ -1,7 +1,7 @@
 import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { provideInMultiPageFlowScope } from '../../kernel/scope'

@@ -1,6 +1,6 @@
 import { distinctUntilChanged, map } from 'rxjs'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { FixPlanProblemButton, hasPlanProblem } from './plan_button'
 

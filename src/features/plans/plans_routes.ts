@@ -4,7 +4,7 @@ import type { Router } from '../../kernel/router'
 import type { MultiPageFlow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import type { CardModel } from '../../models/plans/card_model'
+import type { CardModel } from '../../models/plans/payment_card_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /**

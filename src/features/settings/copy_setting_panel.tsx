@@ -2,7 +2,7 @@ import { useEffect, useId, useMemo } from 'react'
 import type {
   CameraExcludedFromSettingCopy,
   CameraSettingsModel,
-} from '../../domain/devices/settings/multicam_use_case'
+} from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'

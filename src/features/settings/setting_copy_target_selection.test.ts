@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
-import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { createLoadedState } from '../../kernel/state'
 import { SettingCopyTargetSelection } from './setting_copy_target_selection'
 

@@ -1,5 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
-import type { CameraSettingsModel, SettingCopyTargets } from '../../domain/devices/settings/multicam_use_case'
+import type {
+  CameraSettingsModel,
+  SettingCopyTargets,
+} from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsBloc } from './settings_bloc'
 

@@ -2,18 +2,18 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { DeviceDetailsChange, DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type {
   CameraSettingsModel,
   MulticamUseCase,
   SettingCopyTargets,
-} from '../../domain/devices/settings/multicam_use_case'
+} from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_camera_plan_model'
-import { CardModel } from '../plans/card_model'
+import { CardModel } from '../plans/payment_card_model'
 import { TransmissionCounterType } from './photo_and_video_counters'
 import { timeSpanSchema } from './time_span'
 

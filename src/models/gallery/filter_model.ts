@@ -1,4 +1,4 @@
-import type { TrackerType } from '../../utils/period_lengths'
+import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { LocationCoordinates } from '../location_coordinates'
 import type { MoonPhase, PressureTendency } from './gallery_item_model'
 import { type WindDirection, windDirectionValues } from './wind_direction'

@@ -1,5 +1,5 @@
 import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
-import type { TrackerType } from '../../utils/period_lengths'
+import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { Filters } from './available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 

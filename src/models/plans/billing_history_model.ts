@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
-import { CardModel } from './card_model'
+import { CardModel } from './payment_card_model'
 import { PaymentState } from './payment_models'
 
 export const BillingType = defineServerEnum({

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
-import type { TrackerType } from '../../utils/period_lengths'
+import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import { CalendarBloc } from './calendar_bloc'
 
 const day = (text: string) => Temporal.PlainDate.from(text)

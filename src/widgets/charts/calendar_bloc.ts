@@ -3,8 +3,8 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter } from '../../utils/calendar_periods'
-import { type TrackerType, trackerTypeForClock } from '../../utils/period_lengths'
 import { CalendarPeriodPagination } from '../../utils/period_pagination'
+import { type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 
 const maxAgeMs = 30 * 60_000
 

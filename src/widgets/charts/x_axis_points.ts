@@ -1,6 +1,6 @@
 import { getThreeMonthChartAxisLabels, intervalOverviewLabel, trackerAxisLabel } from '../../utils/chart_period_labels'
 import type { ChartTimeInterval } from '../../utils/chart_time_intervals'
-import type { TrackerType } from '../../utils/period_lengths'
+import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { IconComponent } from '../icons/icon'
 
 /** A position on the horizontal axis of a chart, such as an hour. Each series has at most one value for it. */

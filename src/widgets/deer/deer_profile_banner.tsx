@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'

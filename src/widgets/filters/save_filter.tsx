@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'

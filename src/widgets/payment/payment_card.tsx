@@ -1,6 +1,6 @@
 import { CircleAlert, CreditCard } from 'lucide-react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { type CardModel, expiryText, getPaymentCardName } from '../../models/plans/card_model'
+import { type CardModel, expiryText, getPaymentCardName } from '../../models/plans/payment_card_model'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { IconButton } from '../touch/button'

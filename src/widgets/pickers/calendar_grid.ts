@@ -7,7 +7,7 @@ import {
 } from '../../utils/calendar_periods'
 import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
-import type { CalendarType } from '../../utils/period_lengths'
+import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { type CalendarCellDate, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 

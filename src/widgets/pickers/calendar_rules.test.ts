@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { CalendarType } from '../../utils/period_lengths'
+import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import {
   getCalendarCellsOfMonth,
   getCalendarCellsOfYear,

@@ -8,7 +8,7 @@ import {
   startOfWeek,
 } from '../../utils/calendar_periods'
 import { padToTwoDigits } from '../../utils/date_formats'
-import type { CalendarType } from '../../utils/period_lengths'
+import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 

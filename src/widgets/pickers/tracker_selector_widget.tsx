@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import text from '../../theme/text.module.css'
-import type { TrackerType } from '../../utils/period_lengths'
-import { trackerTypeForClock } from '../../utils/period_lengths'
+import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
+import { trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 import { pickerTexts as texts } from './picker_texts'
 import styles from './tracker_selector_widget.module.css'
 

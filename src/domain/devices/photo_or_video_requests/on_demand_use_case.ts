@@ -13,7 +13,7 @@ import {
 } from '../../../models/camera/photo_and_video_request_rules'
 import type { OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { AppLifeCycle } from '../../../platform/life_cycle'
-import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
 export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError

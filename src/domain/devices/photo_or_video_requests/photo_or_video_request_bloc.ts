@@ -16,8 +16,8 @@ import { defineUserPreference, PreferenceStore } from '../../../storage/preferen
 import { GalleryBloc } from '../../gallery/gallery_bloc'
 import { shouldAutoBuyAdditionalMedia } from '../../plans/additional_media'
 import { CamerasBloc } from '../cameras_bloc'
-import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'
+import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
 import { photoOrVideoRequestTexts as texts } from './photo_or_video_request_texts'
 

@@ -1,8 +1,8 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
 import { useDeviceStatusEvents } from '../../../domain/devices/status_events/use_device_status_events'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -18,8 +18,8 @@ import {
   getPhotoOrVideoRequestProgress,
   OnDemandWidget,
 } from '../../../widgets/photo_or_video_requests/on_demand_widget'
+import { weatherStationReadingTexts } from '../../../widgets/remote_weather_station/weather_station_reading_texts'
 import { IconButton } from '../../../widgets/touch/button'
-import { weatherStationReadingTexts } from '../../../widgets/weather_station/weather_station_reading_texts'
 import { deviceCardActionTexts } from '../actions/device_card_action_texts'
 import { usePhotoOrVideoRequestState } from '../actions/request_photo_or_video_button'
 import { camerasTexts as texts } from '../cameras_texts'

@@ -2,7 +2,7 @@ import type { DeviceCardAction } from '../../../domain/home/device_card_element'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
-import { RwsInfoWidget } from '../../../widgets/weather_station/rws_info_widget'
+import { RwsInfoWidget } from '../../../widgets/remote_weather_station/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
 import { getDeviceActivationNotice } from './device_status_texts'
 

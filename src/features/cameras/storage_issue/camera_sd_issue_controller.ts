@@ -2,11 +2,11 @@ import { formatSd } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import {
   BreadCrumbProvider,
   type StatusEventsByDeviceId,
 } from '../../../domain/devices/status_events/bread_crumb_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
 import { provideInHomeScope } from '../../../kernel/scope'

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'

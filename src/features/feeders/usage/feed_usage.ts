@@ -1,7 +1,7 @@
 import type { FeedUsagePeriodLength } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
-import type { TrackerType } from '../../../utils/period_lengths'
+import type { TrackerType } from '../../../utils/tracker_and_calendar_periods'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
 export const feedUsagePeriodApiValues = {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
-import type { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'

@@ -8,7 +8,7 @@ import {
 } from '../../../cloud/api_calls/buck_scoring'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { provideInHomeScope } from '../../../kernel/scope'

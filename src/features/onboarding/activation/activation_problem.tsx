@@ -1,4 +1,4 @@
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'

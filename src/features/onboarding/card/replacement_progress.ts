@@ -1,6 +1,6 @@
 import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/error_reporting'
 import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'

@@ -2,7 +2,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_case'
 import { CurrentUserProvider } from '../../../diagnostics/current_user'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type {
   AddPaymentCardAnalyticsStep,
   PlanPurchaseAnalyticsStep,

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'

@@ -1,4 +1,4 @@
-import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import {
   deviceSettingNames,
   deviceSettingUnitTexts,

@@ -1,5 +1,8 @@
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
+import {
+  type CameraSettingsModel,
+  MulticamUseCase,
+} from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import {
   canImportSetting,

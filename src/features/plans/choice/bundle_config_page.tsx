@@ -1,6 +1,6 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'

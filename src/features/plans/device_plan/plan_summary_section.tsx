@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/api_calls/plan_changes'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
   getBillingPeriodPrice,

@@ -1,5 +1,5 @@
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { isDeviceReplacementMovingData } from '../../../domain/devices/replaced_devices'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'

@@ -5,7 +5,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { type DevicePlanLoadingState, DevicePlansStore } from '../../../domain/plans/device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payment_cards_use_case'
 import {

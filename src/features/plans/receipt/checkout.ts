@@ -29,7 +29,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_camera_plan_model'
-import type { CardModel } from '../../../models/plans/card_model'
+import type { CardModel } from '../../../models/plans/payment_card_model'
 import { getPlanFeaturePrice, monthsByPlanDuration } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {

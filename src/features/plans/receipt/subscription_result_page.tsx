@@ -1,5 +1,5 @@
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
-import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
+import { MulticamUseCase } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { getUpcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'

@@ -1,0 +1,107 @@
+import { getSettingsOfMultipleDevices } from '../../../../cloud/api_calls/device_settings'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
+import { provideInHomeScope } from '../../../../kernel/scope'
+import type { AppCameraModel } from '../../../../models/camera/app_camera_model'
+import { hasPermission } from '../../../../models/camera/device_access_rights'
+import { deviceTypeOf } from '../../../../models/camera/device_kind'
+import { LocalCamerasUseCase } from '../../stored_on_phone/local_cameras_use_case'
+import {
+  combineDeviceWithSettings,
+  findSettingImportProblem,
+  type SettingImportProblem,
+  type Settings,
+} from '../settings'
+import type { SettingsModel } from '../settings_model'
+import { getSanitizedDeviceSettings } from '../settings_validation'
+
+/** A camera and its settings. */
+export interface CameraSettingsModel {
+  readonly camera: AppCameraModel
+  readonly settings: SettingsModel
+}
+
+/** A camera to which a setting can't be copied, with the reason. */
+export interface CameraExcludedFromSettingCopy {
+  readonly camera: AppCameraModel
+  readonly reason: SettingImportProblem | 'notAllowed' | 'noPlan' | 'unknownSettings'
+}
+
+export interface SettingCopyTargets {
+  /** Cameras to which the source camera's value can be copied. */
+  readonly matching: readonly CameraSettingsModel[]
+  readonly excluded: readonly CameraExcludedFromSettingCopy[]
+}
+
+const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
+
+/** Finds the cameras from which and to which settings can be copied. */
+export class MulticamUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
+  )
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly local: LocalCamerasUseCase,
+    private readonly gatekeeper: Gatekeeper,
+  ) {}
+
+  canCopyFrom(camera: AppCameraModel): boolean {
+    return this.gatekeeper.isOn('settingsTransfer') && camera.hasSubscription && isCamera(camera)
+  }
+
+  /** The user's other cameras whose settings may be copied, in the order of the list. */
+  getCopySources({ id }: AppCameraModel): readonly AppCameraModel[] {
+    return (this.local.cameras.records.value ?? []).filter(
+      camera =>
+        isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && camera.hasSubscription,
+    )
+  }
+
+  /**
+   * Loads the settings of the cameras that `getCopySources` returns. Leaves out cameras for which the server returns no
+   * settings.
+   */
+  async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
+    const candidates = this.getCopySources(camera)
+    if (candidates.length === 0) return []
+    const settingsById = await this.cloud.send(getSettingsOfMultipleDevices(candidates.map(camera => camera.id)), {
+      signal,
+    })
+    return candidates.flatMap(camera => {
+      if (!settingsById.has(camera.id)) return []
+      return [{ camera, settings: getSanitizedDeviceSettings(camera, settingsById.get(camera.id)).settings }]
+    })
+  }
+
+  /**
+   * Finds the cameras to which a setting can be copied. For each of the user's other cameras, also tells why this
+   * isn't possible.
+   */
+  copyTargets(
+    setting: Settings,
+    source: CameraSettingsModel,
+    candidates: readonly CameraSettingsModel[],
+  ): SettingCopyTargets {
+    const device = combineDeviceWithSettings(source.camera, source.settings)
+    const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
+      findSettingImportProblem(setting, device, combineDeviceWithSettings(camera, settings))
+    const reasonOf = (camera: AppCameraModel): CameraExcludedFromSettingCopy['reason'] | undefined => {
+      if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
+      if (!camera.hasSubscription) return 'noPlan'
+      const candidate = candidates.find(each => each.camera.id === camera.id)
+      return candidate ? obstacleOf(candidate) : 'unknownSettings'
+    }
+    const others = (this.local.cameras.records.value ?? []).filter(
+      each => isCamera(each) && each.id !== source.camera.id,
+    )
+    return {
+      matching: candidates.filter(candidate => obstacleOf(candidate) === undefined),
+      excluded: others.flatMap(camera => {
+        const reason = reasonOf(camera)
+        return reason ? [{ camera, reason }] : []
+      }),
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { provideInAppScope } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
+import type { SpecialModeTypeModel } from '../../../models/demo_mode_state'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { SessionEndNotifier } from '../session_end_notifier'
+
+/** Turns the demo on and off. */
+export class SpecialModeUseCase {
+  static readonly provided = provideInAppScope(
+    get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEndNotifier)),
+  )
+
+  readonly #mode = new BehaviorSubject<SpecialModeTypeModel>('none')
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly clearCache: ClearCacheUseCase,
+    private readonly events: SessionEndNotifier,
+  ) {}
+
+  get mode(): ObservableValue<SpecialModeTypeModel> {
+    return this.#mode
+  }
+
+  /**
+   * Starts the demo. Clears the cache first: if the last session expired, that user's cameras and photos are still on
+   * the phone, and the demo would show them.
+   */
+  async enterDemoMode(): Promise<void> {
+    this.cloud.endUserSession()
+    await this.clearCache.clearAll()
+    await this.cloud.setDemoMode(true)
+    // Mark the demo's data for deletion. Otherwise, if the app is closed during the demo, the next start would show the
+    // demo's cameras as the user's.
+    this.clearCache.markDue('demo')
+    this.#mode.next('demo')
+  }
+
+  /** Ends the demo: closes its pages, then deletes its cameras and photos so that the next user doesn't see them. */
+  async exitDemoMode(): Promise<void> {
+    this.events.ended.next('asked')
+    this.cloud.endUserSession()
+    await this.clearCache.clearAll()
+    await this.cloud.setDemoMode(false)
+    this.#mode.next('none')
+  }
+}

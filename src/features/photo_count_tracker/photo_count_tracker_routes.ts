@@ -1,0 +1,23 @@
+import { defineRoute } from '../../kernel/route'
+import type { FilterModel } from '../../models/gallery/filter_model'
+import type { PhotoCountsForCharts } from './photo_counts'
+
+/**
+ * What the heat map passes when it opens the charts of photo counts. Without these
+ * arguments, the page starts with the gallery's filter.
+ */
+export interface PhotoCountTrackerPageArgs {
+  readonly filter: FilterModel
+  readonly of: 'camera' | 'group'
+}
+
+/** Charts of how many photos were taken by time, direction and weather. */
+export const photoCountTrackerRoute = defineRoute<PhotoCountTrackerPageArgs | undefined>(
+  '/home/tracker',
+  () => import('./tracker_page'),
+)
+
+export const photoCountTrackerOverviewRoute = defineRoute<PhotoCountsForCharts>(
+  '/home/tracker_overview',
+  () => import('./tracker_overview_page'),
+)

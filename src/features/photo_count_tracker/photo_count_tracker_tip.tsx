@@ -1,0 +1,47 @@
+import { useLayoutEffect, useState } from 'react'
+import * as z from 'zod/mini'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { useDependency } from '../../kernel/page_context'
+import { useObservableValue } from '../../kernel/state'
+import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
+import { HintBox } from '../../widgets/fields/hint_box'
+import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
+import { TrackerBloc } from './tracker_bloc'
+
+/** The tip about the charts that is shown next. Each tip is only shown once. */
+const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
+
+/**
+ * Shows a tip above the charts: they can be tapped. The tip disappears when the user goes to another period. If a
+ * period has no photos, a note says so instead.
+ */
+export function PhotoCountTrackerTip() {
+  const { calendar, pager, tables } = useDependency(TrackerBloc)
+  const filters = useDependency(FilterBloc)
+  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const pages = useObservableValue(calendar.pages)
+  const { key } = pages.range(page)
+  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  const hasTable = useObservableValue(tables, ({ size }) => size > 0)
+  const [next, setNext] = useStoredPreference(trackerTip)
+  const [shownTip, setShownTip] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
+
+  useLayoutEffect(() => {
+    if (!total || next === 'none') return
+    if (hasTable) {
+      setShownTip({ tip: 'table', key })
+      setNext('none')
+    } else if (next === 'tapByGraph') {
+      setShownTip({ tip: 'graph', key })
+      setNext('tapByTable')
+    }
+  }, [total, next, hasTable, key, setNext])
+
+  if (total === 0) {
+    const hint = filters.isFilterApplied ? texts.emptyFiltered : texts.empty
+    return <HintBox hint={page < pages.lastPage ? `${hint} ${texts.older}` : hint} />
+  }
+  const isVisible = shownTip?.key === key && (shownTip.tip === 'graph' || hasTable)
+  return isVisible && <HintBox hint={texts.tips[shownTip.tip]} />
+}

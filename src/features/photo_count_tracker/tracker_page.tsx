@@ -1,0 +1,177 @@
+import { ListFilter } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { MainGalleryFilterProvider } from '../../domain/gallery/main_gallery_filter_provider'
+import { Feedback } from '../../kernel/feedback'
+import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { DependencyScope } from '../../kernel/scope'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
+import text from '../../theme/text.module.css'
+import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
+import { formatNumberWithCommas } from '../../utils/text'
+import { ChartPager } from '../../widgets/charts/chart_pager'
+import { ChartPeriodHeader } from '../../widgets/charts/period_header'
+import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
+import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
+import { AppBarButton } from '../../widgets/frames/app_bar'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { OverviewIcon } from '../../widgets/icons/assets/tracker'
+import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
+import {
+  photoCountTrackerCloseEventNames,
+  photoCountTrackerEventNamesByPeriod,
+  photoCountTrackerViewEventName,
+} from './photo_count_chart_event_names'
+import { PhotoCountChartList } from './photo_count_chart_list'
+import { type PhotoCountTrackerPageArgs, photoCountTrackerOverviewRoute } from './photo_count_tracker_routes'
+import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
+import { PhotoCountTrackerTip } from './photo_count_tracker_tip'
+import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
+import { TrackerBloc } from './tracker_bloc'
+import styles from './tracker_page.module.css'
+
+/**
+ * Creates the filter of this page with the photo count charts. It starts as a copy of the heat map's filter if the
+ * user has opened the page from the heat map, otherwise as a copy of the gallery's filter.
+ */
+export function bindPageDependencies(scope: DependencyScope, argument: PhotoCountTrackerPageArgs | undefined): void {
+  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied
+  scope.bind(FilterBloc, get => {
+    const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
+    if (preset) filters.applySavedPreset(preset)
+    else filters.applyFilter(withoutAiDetection(filter))
+    return filters
+  })
+  scope.bind(TrackerBloc, TrackerBloc.make)
+  const analytics = scope.get(AnalyticsUseCase)
+  if (!argument) analytics.track(photoCountTrackerViewEventName)
+  void analytics.trackForPush('event_tracker')
+}
+
+/** Charts of how many photos were taken by time, direction and weather. */
+export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPageArgs | undefined>) {
+  const bloc = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const filters = useDependency(FilterBloc)
+  const openFilter = useOpenFilter()
+  const openOverview = useOpenOverview()
+  useOnPageOpen(() => void bloc.load())
+  useBackNavigationTracking(photoCountTrackerCloseEventNames[argument?.of ?? 'map'])
+  const track = (event: string, properties = {}) => {
+    const { type } = bloc.calendar.pages.value
+    const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
+    analytics.track(`${photoCountTrackerEventNamesByPeriod[type]}${event}`, {
+      ...properties,
+      'Filter Applied': isFiltered,
+    })
+  }
+  const onDatePicked = (day: Temporal.PlainDate | undefined) => {
+    const pages = bloc.calendar.pages.value
+    if (!day) return analytics.track(`${photoCountTrackerEventNamesByPeriod[pages.type]}_date change_cancel`)
+    track('_date changed', { 'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.pager.page)) })
+  }
+  return (
+    <PageFrame
+      title={texts.title}
+      banner={<ModeBanner />}
+      actions={
+        <>
+          <AppBarButton icon={OverviewIcon} label={texts.overview} onTap={() => void openOverview()} />
+          <AppBarButton
+            icon={ListFilter}
+            label={texts.filter}
+            onTap={() => {
+              analytics.track('Map Filter')
+              openFilter()
+            }}
+          />
+        </>
+      }
+    >
+      <div className={styles.head}>
+        <ChartPeriodHeader
+          bloc={bloc.calendar}
+          controller={bloc.pager}
+          onTypeChanged={() => track('')}
+          onDatePicked={onDatePicked}
+        />
+        <Total />
+        <Chips onSaved={() => openFilter('saved')} />
+      </div>
+      <PhotoCountTrackerTip />
+      <ChartPager
+        bloc={bloc.calendar}
+        controller={bloc.pager}
+        charts={photoCountChartKinds.length}
+        failed={texts.failed}
+      >
+        {draw}
+      </ChartPager>
+    </PageFrame>
+  )
+}
+
+const draw = (counts: PhotoCountsForCharts) => <PhotoCountChartList counts={counts} />
+
+function Total() {
+  const { calendar, pager } = useDependency(TrackerBloc)
+  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const { key } = useObservableValue(calendar.pages).range(page)
+  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  return (
+    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...getTestIdAttributes('tracker_total')}>
+      {total === undefined ? '\u00a0' : texts.total(formatNumberWithCommas(total))}
+    </p>
+  )
+}
+
+function Chips({ onSaved }: { readonly onSaved: () => void }) {
+  const filters = useDependency(FilterBloc)
+  const save = useSaveFilter()
+  const areSaved = useCanSaveFilters()
+  const bookmark = async () => {
+    const preset = await save(filters.appliedFilter.value.filter, 'Gallery Save_Filter')
+    if (!preset) return
+    filters.applySavedPreset(preset)
+    onSaved()
+  }
+  return (
+    <FilterChipsWidget filters={filters} source="tracker" onBookmark={areSaved ? () => void bookmark() : undefined} />
+  )
+}
+
+function useOpenFilter() {
+  const router = useRouter()
+  const bloc = useDependency(TrackerBloc)
+  return (initialTab?: 'saved') =>
+    void router.push(galleryFilterRoute, {
+      source: 'tracker',
+      filters: trackerFilterKinds,
+      creationDate: bloc.firstDay,
+      ...(initialTab && { initialTab }),
+    })
+}
+
+function useOpenOverview(): () => Promise<void> {
+  const { calendar, pager } = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const router = useRouter()
+  return async () => {
+    analytics.track(`${photoCountTrackerViewEventName}_Overview`)
+    try {
+      const counts = await feedback.whileLoading(calendar.load(pager.page))
+      if (counts) void router.push(photoCountTrackerOverviewRoute, counts)
+      else feedback.showMessage(texts.overviewFailed, { type: 'error' })
+    } catch (error) {
+      feedback.showFailure(error, texts.overviewFailed)
+    }
+  }
+}

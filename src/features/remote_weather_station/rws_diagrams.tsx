@@ -1,0 +1,241 @@
+import { memo, type ReactNode, useMemo } from 'react'
+import type { MeasurementUnit } from '../../models/display_options'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
+import { isSingleDayPeriod } from '../../utils/tracker_and_calendar_periods'
+import {
+  type MeasurementFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from '../../utils/units'
+import { BarChart } from '../../widgets/charts/bar_chart'
+import { ChartCard } from '../../widgets/charts/chart_card'
+import {
+  calculateRunningTotals,
+  formatAirPressureAxisLabel,
+  getAirPressureAxisRange,
+  getRainOrFeedAxisRange,
+  getTemperatureAxisRange,
+  getWindSpeedAxisRange,
+  percentAxisRange,
+} from '../../widgets/charts/chart_scale'
+import { HighLowTemperatureChart } from '../../widgets/charts/high_low_temperature_chart'
+import { LineChart } from '../../widgets/charts/line_chart'
+import { PressureTrendIcons, WindDirectionArrows } from '../../widgets/charts/wind_and_pressure_icons'
+import { WindRose } from '../../widgets/charts/wind_rose'
+import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
+import { weatherStationTexts as texts } from './remote_weather_station_texts'
+import type { WeatherStationChartData, WeatherValuesByTimeSlot } from './weather_station_chart_data'
+
+interface PeriodProps {
+  readonly series: WeatherStationChartData
+  readonly unit: MeasurementUnit
+}
+
+interface DiagramProps extends PeriodProps {
+  /** The time slots that most of the charts share. */
+  readonly places: readonly XAxisPoint[]
+}
+
+const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherValuesByTimeSlot): WeatherValuesByTimeSlot =>
+  values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
+
+const isCoarse = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'
+const noteOf = ({ type }: WeatherStationChartData, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
+
+/**
+ * The charts of one period. Memoized, since the neighboring periods are rendered in advance: when the user swipes to
+ * them, their charts aren't rendered again.
+ */
+export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
+  const places = useMemo(() => createXAxisPoints(series.type, series.places, { isRws: true }), [series])
+  const chartProps = { series, unit, places }
+  return (
+    <>
+      <Temperature {...chartProps} />
+      <Wind {...chartProps} />
+      {!isSingleDayPeriod(series.type) && (
+        <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
+          <WindRose title={texts.windDirection} counts={series.directions} />
+        </ChartCard>
+      )}
+      <Humidity {...chartProps} />
+      <Pressure {...chartProps} />
+      <Rain series={series} unit={unit} />
+    </>
+  )
+})
+
+function Temperature({ series, unit, places }: DiagramProps): ReactNode {
+  const { type } = series
+  const formatter = useMemo(() => new TemperatureFormatter(unit), [unit])
+  const { values, highs, lows, range } = useMemo(() => {
+    const [values, highs, lows] = [series.temperature, series.highs, series.lows].map(each =>
+      toDisplayUnits(formatter, each),
+    )
+    const all = [...(values ?? []), ...(highs ?? []), ...(lows ?? [])]
+    return {
+      values: values ?? [],
+      highs: highs ?? [],
+      lows: lows ?? [],
+      range: getTemperatureAxisRange(all, isCoarse(series)),
+    }
+  }, [series, formatter])
+  const chartProps = {
+    title: texts.temperature,
+    places,
+    range,
+    unit: formatter.unitLabel(),
+    format: (value: number) => formatter.formatShown(value),
+  }
+  const days = useMemo(() => highs.map((high, day) => ({ high, low: lows[day] })), [highs, lows])
+  return (
+    <ChartCard title={texts.temperature} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      {type === 'week' ? (
+        <HighLowTemperatureChart
+          {...chartProps}
+          values={values}
+          days={days.slice(1, 8)}
+          {...(days[0] && { dayBefore: days[0] })}
+        />
+      ) : (
+        <LineChart
+          {...chartProps}
+          series={[
+            { name: highs.length > 0 ? texts.average : texts.temperature, values },
+            ...(highs.length > 0
+              ? [
+                  { name: texts.high, values: highs },
+                  { name: texts.low, values: lows },
+                ]
+              : []),
+          ]}
+        />
+      )}
+    </ChartCard>
+  )
+}
+
+/**
+ * Number of time slots for each wind mark. A day has a slot every five minutes, which makes one mark every two hours.
+ */
+const slotsPerMark = 24
+
+function Wind({ series, unit, places: fine }: DiagramProps) {
+  const { type, windPlaces, windDegrees } = series
+  const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
+  const places = useMemo(
+    () => (type === 'month' ? createXAxisPoints(type, windPlaces) : fine),
+    [type, windPlaces, fine],
+  )
+  const { speeds, gusts, range } = useMemo(() => {
+    // Uses exact values, since rounded ones would make steps in the line.
+    const exact = new WindFormatter('metric', unit)
+    const [speeds = [], gusts = []] = [series.wind, series.gusts].map(values =>
+      values.map(value => (value === undefined ? undefined : exact.fromDisplayUnit(value))),
+    )
+    return { speeds, gusts, range: getWindSpeedAxisRange([...speeds, ...gusts], isCoarse(series)) }
+  }, [series, unit])
+  const format = (value: number, place: number) => {
+    const from = windDegrees[place]
+    const text = formatter.formatShown(Number(value.toFixed(value < 1 ? 1 : 0)))
+    return from === undefined ? text : `${text} ${compassDirectionTexts[windDirectionFromDegrees(from)].short}`
+  }
+  return (
+    <ChartCard title={texts.wind} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.wind}
+        places={places}
+        series={[
+          { name: texts.average, values: speeds },
+          { name: texts.gust, values: gusts },
+        ]}
+        range={range}
+        format={format}
+        unit={formatter.unitLabel()}
+        marks={
+          windDegrees.some(each => each !== undefined) && (
+            <WindDirectionArrows
+              title={texts.windFrom}
+              degrees={windDegrees.filter((_, at) => at % slotsPerMark === 0)}
+            />
+          )
+        }
+      />
+    </ChartCard>
+  )
+}
+
+function Humidity({ series, places }: DiagramProps) {
+  const { humidity } = series
+  const lines = useMemo(() => [{ name: texts.humidity, values: humidity }], [humidity])
+  return (
+    <ChartCard title={texts.humidity} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.humidity}
+        places={places}
+        series={lines}
+        range={percentAxisRange}
+        format={value => `${Math.round(value)}%`}
+        unit="%"
+      />
+    </ChartCard>
+  )
+}
+
+function Pressure({ series, unit, places }: DiagramProps) {
+  const { pressure, pressureTrends } = series
+  const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
+  const { lines, range } = useMemo(() => {
+    const values = toDisplayUnits(formatter, pressure)
+    return { lines: [{ name: texts.airPressure, values }], range: getAirPressureAxisRange(values, unit) }
+  }, [pressure, formatter, unit])
+  return (
+    <ChartCard title={texts.airPressure} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.airPressure}
+        places={places}
+        series={lines}
+        range={range}
+        axisText={formatAirPressureAxisLabel}
+        format={value => formatter.formatShown(value)}
+        unit={formatter.unitLabel('title')}
+        marks={
+          pressureTrends.some(each => each !== undefined) && (
+            <PressureTrendIcons title={texts.airPressure} trends={pressureTrends} />
+          )
+        }
+      />
+    </ChartCard>
+  )
+}
+
+function Rain({ series, unit }: PeriodProps) {
+  const { type, rainPlaces, rain } = series
+  const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
+  const isSummed = !isSingleDayPeriod(type)
+  const isRws = isCoarse(series)
+  const places = useMemo(() => createXAxisPoints(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
+  const { values, line, range } = useMemo(() => {
+    const values = toDisplayUnits(formatter, rain)
+    const totals = calculateRunningTotals(values)
+    const line = { name: texts.total, values: totals }
+    return { values, line: isSummed ? line : undefined, range: getRainOrFeedAxisRange(isSummed ? totals : values) }
+  }, [rain, formatter, isSummed])
+  return (
+    <ChartCard title={texts.rainFall} note={noteOf(series, texts.rainDisclosure)}>
+      <BarChart
+        title={texts.rainFall}
+        name={texts.each[type]}
+        places={places}
+        values={values}
+        {...(line && { line })}
+        range={range}
+        format={value => formatter.formatShown(value)}
+        unit={formatter.unitLabel('title')}
+      />
+    </ChartCard>
+  )
+}
