@@ -2,14 +2,13 @@ import { type BenchSetup, openPhone } from './phone'
 import { kib, median, ms, print, printHeading } from './report'
 
 interface Visit {
-  /** When the app had replaced the launch screen. */
+  /** Time until the app has replaced the launch screen. */
   readonly paintedMs: number
-  /** When the first button would have responded to a tap. */
+  /** Time from the start of loading until the first button can be tapped. */
   readonly usableMs: number
   readonly scriptBytes: number
 }
 
-/** Measures how long the app takes when it is opened for the first time. */
 export async function benchFirstVisit(setup: BenchSetup): Promise<void> {
   const good = await measureVisits(setup, 'good', 5)
   const slow = await measureVisits(setup, 'slow', 3)

@@ -42,7 +42,6 @@ interface Frames {
 function watchFrames(): void {
   const frames: Frames = { all: 0, empty: 0, blank: 0 }
   Object.assign(globalThis, { frames })
-  // The grid's placeholders for missing tiles.
   const placeholder = '[class*="frames"], [class*="free"]'
   if (!document.querySelector(placeholder)) throw new Error('The selector of the gallery’s placeholders is outdated')
   const checkFrame = () => {

@@ -24,7 +24,6 @@ const benches = {
   station: benchStation,
 }
 
-/** Builds a page and serves it. */
 async function buildAndServe(root: string) {
   const outDir = mkdtempSync(join(tmpdir(), 'bench_'))
   process.on('exit', () => rmSync(outDir, { recursive: true }))

@@ -7,7 +7,6 @@ import { mib, ms, print, printHeading } from './report'
 
 declare const page: MapPage
 declare let map: MapController
-/** The number of frames that the browser has drawn. */
 declare let drawnFrames: number
 
 /**

@@ -6,12 +6,10 @@ import type { Host } from './host'
 
 export type NetworkQuality = 'good' | 'slow'
 
-/** A weak mobile connection. */
 const slowNetwork = { offline: false, latency: 300, downloadThroughput: 200 * 1024, uploadThroughput: 50 * 1024 }
 /** How many times slower an old phone is than this machine. */
 const slowdown = 4
 
-/** The browser and the addresses that all benchmarks use. */
 export interface BenchSetup {
   readonly browser: Browser
   readonly cloud: LocalCloud
@@ -24,11 +22,10 @@ export interface BenchSetup {
 export interface Phone {
   readonly page: Page
   readonly cdp: CDPSession
-  /** Simulates a good or a slow network. */
   setNetwork(quality: NetworkQuality): Promise<void>
   /**
-   * Returns how long each task blocked the main thread, in ms: tasks of over 50 ms since the last call, including
-   * garbage collection.
+   * Returns how many ms each long task (over 50 ms) since the last call has blocked the main thread. Includes garbage
+   * collection.
    */
   takeLongTasks(): Promise<number[]>
   /** Closes the page and opens an empty one with the same storage. */

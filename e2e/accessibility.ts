@@ -6,9 +6,8 @@ import { expect } from './app'
 const textSizes = [100, 190]
 
 /**
- * Checks the visible screen with axe, at the normal text size and at a very large one: names, roles, contrast, order of
- * headings. Every feature calls this for its pages and dialogs, each in its most common state, in end-to-end tests of
- * its own whose titles end with “accessible”.
+ * Checks the visible screen with axe, at the normal and at a very large text size. Every feature calls this for its
+ * pages and dialogs, in end-to-end tests whose titles end with “accessible”.
  */
 export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(waitForAnimations)
@@ -34,10 +33,7 @@ export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
 }
 
-/**
- * Waits until animations have ended: axe would measure the contrast of half-transparent elements. The animations after
- * a tap may not have started yet, so nothing may move for a short time.
- */
+/** Waits until nothing has moved for a short time: axe would measure the contrast of half-transparent elements. */
 async function waitForAnimations(): Promise<void> {
   const quietMs = 100
   const end = performance.now() + 3000

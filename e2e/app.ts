@@ -44,7 +44,6 @@ export const cloud = {
   /** Sets the status events that a device reports from now on, by the server's names, such as "SdCardNotMounted". */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
-  /** Sets whether a device is being set up. */
   setBeingActivated: (device: string, isOn: boolean) =>
     control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
@@ -64,7 +63,6 @@ export const cloud = {
   /** Makes the user's cameras send photos now. Resolves with their GUIDs. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],
-  /** Sends a message to the user's inbox: see `InboxMessage`. */
   sendMessage: ({ email }: { readonly email: string }, letter: InboxMessage) =>
     control('POST', 'messages', { email, ...letter }),
   notify: ({ email }: { readonly email: string }, notification: Notification) =>
@@ -72,7 +70,6 @@ export const cloud = {
   charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
   /** Gives a device free live view minutes. */
   giveLiveView: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/gift`),
-  /** Returns a device's plan as it is stored on the server. */
   plan: async (device: string) =>
     (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
   /** Raises all prices by this amount. */
@@ -153,7 +150,7 @@ function makeNavigationReliable(page: Page): void {
 
 interface TestOptions {
   readonly expectedErrors: readonly RegExp[]
-  /** Lets the service worker cache the whole app, for tests that open it or new pages without a network. */
+  /** Lets the service worker cache the whole app, for tests that open pages without a network. */
   readonly cachesApp: boolean
 }
 

@@ -23,7 +23,7 @@ export const chromiumOptions: LaunchOptions = {
   args: [`--disable-features=${disabledFeatures.join()}`],
 }
 
-/** Browser storage that marks the app's news as shown, because news would cover the camera list. */
+/** Browser storage of a user who has already seen the app's news. Otherwise, the news would cover the camera list. */
 export const storageAfterNews = (appUrl: string) => ({
   cookies: [],
   origins: [{ origin: new URL(appUrl).origin, localStorage: [{ name: 'weather_banner', value: 'false' }] }],

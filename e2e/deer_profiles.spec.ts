@@ -74,8 +74,8 @@ test('restores an unsaved deer profile, and closes its form after a slow save', 
   await cloud.mend()
   await expect(page.getByText('Later Buck is saved')).toBeVisible()
 
-  // If the phone closes the app before the request has arrived, the user's input isn't lost: it appears again in the
-  // form for the next new profile.
+  // The phone closes the app before the request has arrived. The form for the next new profile then shows the user's
+  // input again.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Lost Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'hang' })

@@ -101,7 +101,7 @@ test('reports a refill that couldn’t be measured or that was interrupted by a 
   await cloud.setPace(20_000)
   await refill()
   await expect(page.getByText('Measuring the feed level')).toBeVisible()
-  // Closing asks for confirmation, because the app would otherwise not know how full the hopper is after the refill.
+  // Closing would stop the measurement, so the app asks for confirmation.
   await press(page, 'Close')
   await page.getByRole('dialog', { name: 'Stop measuring?' }).getByRole('button', { name: 'Keep measuring' }).tap()
   await expect.poll(async () => (await cloud.requests()).filter(each => each.includes('fill-hopper')).length).toBe(2)

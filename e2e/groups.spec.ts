@@ -5,7 +5,6 @@ import { dragAndDrop, middleOf } from './touch'
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
-/** The names of the visible items, from top to bottom. */
 const visibleNames = (page: Page, what: RegExp) =>
   page.getByTestId(what).evaluateAll(items =>
     items

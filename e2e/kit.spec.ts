@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
 import { drag, middleOf } from './touch'
 
-// Behavior of the shared controls that only a browser can test, on the pages of the kit.
+// Tests of shared controls that need a real browser. They use the pages in `kit/`.
 
 /** Drags vertically and pauses before lifting the finger, so that it doesn't count as a flick. */
 async function dragVertically(page: Page, from: number, to: number): Promise<void> {
@@ -17,7 +17,6 @@ async function dragVertically(page: Page, from: number, to: number): Promise<voi
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-/** Resolves when the element has stopped moving. */
 async function waitUntilStill(element: Locator): Promise<void> {
   let last: number | undefined
   const hasMoved = async () => {

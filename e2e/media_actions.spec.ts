@@ -19,7 +19,6 @@ async function openFirstPhoto(page: Page): Promise<void> {
   await expect(title(page)).toHaveText(/ of 600$/)
 }
 
-/** Goes to the next item until one has the given control. */
 async function findItemWith(page: Page, control: Locator): Promise<void> {
   for (let swipes = 0; swipes < 60 && !(await control.isVisible()); swipes++) {
     await page.keyboard.press('ArrowRight')

@@ -7,7 +7,6 @@ const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const photos = (page: Page) => tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
 const positionOf = async (page: Page) => Number.parseInt((await title(page).innerText()).replace(',', ''), 10)
-/** The displayed width of the photo. */
 const widthOf = async (picture: Locator) => Math.round((await picture.boundingBox())?.width ?? 0)
 
 async function openGallery(page: Page, account: { readonly email: string }): Promise<void> {

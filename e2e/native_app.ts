@@ -9,7 +9,6 @@ interface NativeApp {
 export const simulateNativeApp = (page: Page) =>
   page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } }))
 
-/** Sends a message from the native app. */
 export const sendFromNativeApp = (page: Page, method: string, argument: string) =>
   page.evaluate(
     call => {
@@ -22,7 +21,6 @@ export const sendFromNativeApp = (page: Page, method: string, argument: string) 
 /** Simulates that a link opens the app, for example after a tap in another app on the phone. */
 export const openLink = (page: Page, link: string) => sendFromNativeApp(page, 'handleDeepLink', link)
 
-/** Simulates a tap on a notification of the app. */
 export const tapNotification = (page: Page, link: string) =>
   page.evaluate(
     data => void navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { link: data } })),

@@ -21,7 +21,7 @@ const shown = (page: Page, selector: string) => page.locator(`${selector}:not([i
 test('has loaded earlier months when the user swipes to them, and keeps showing numbers instead of charts', async ({
   page,
 }) => {
-  // Makes sure that there are photos to count even on the first day of a month, in the cameras' time zone.
+  // Make sure that there are photos to count, even on the first day of a month.
   await cloud.takePhotos(accounts.ranch, 5)
   await cloud.break({ match: 'tracker-groups', delayMs: 1200 })
   await openTracker(page)

@@ -96,7 +96,7 @@ test('shows a share offer as soon as its notification arrives', async ({ page })
   const hasRequestedOffers = async () => (await cloud.requests()).some(request => request.includes('share/awaited'))
   await expect.poll(hasRequestedOffers).toBe(true)
   await cloud.offer('Saddle Stand', accounts.cabin)
-  // Sends the notification repeatedly, because the phone may not be registered with the push service yet.
+  // Sends the notification repeatedly, because the phone may still be registering with the push service.
   await expect(async () => {
     await cloud.notify(accounts.cabin, { title: 'Walt wants to share a camera' })
     await expect(page.getByTestId('deviceList_invite|Saddle Stand')).toBeVisible({ timeout: 1000 })

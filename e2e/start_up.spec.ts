@@ -42,8 +42,8 @@ test.describe('when only a part of the app’s files arrives', () => {
   test.use({ expectedErrors: [/dialogs can not be shown|page \/home/], serviceWorkers: 'block' })
 
   test('reports a dialog whose code is missing, and shows the next one', async ({ page }) => {
-    // Opens a page of the kit, a collection of sample pages, which loads the code of the dialogs separately. In the
-    // app, this code loads together with the home page.
+    // Uses a sample page, since it loads the code of the dialogs separately. The app loads this code together with
+    // the home page.
     await page.route(/open_dialogs_and_sheets.*js/, request => request.abort())
     await openKit(page, 'dialogs')
     const open = page.getByRole('button', { name: 'Question', exact: true })

@@ -33,7 +33,7 @@ async function touch(page: Page, path: readonly (readonly Point[])[], downMs = D
 
 const steps = [0, 0.1, 0.25, 0.4, 0.55, 0.7, 0.85, 1]
 
-/** Moves one finger and lifts it while it moves, as in a swipe: a page turns, a list keeps scrolling. */
+/** Moves one finger and lifts it while it's still moving, as in a swipe. */
 export const drag = (page: Page, [x, y]: Point, by: Point) =>
   touch(
     page,
@@ -60,7 +60,6 @@ export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
     }),
   )
 
-/** Resolves when a list has stopped scrolling. */
 export async function waitUntilScrollEnds(list: Locator): Promise<void> {
   let px: number | undefined
   const hasStopped = async () => {

@@ -1,4 +1,6 @@
-/** The password of all accounts of the local cloud. It isn't a secret, since they only contain example data. */
+/**
+ * The password of all accounts of the local cloud. It isn't a secret, since the accounts only contain example data.
+ */
 export const password = 'Whitetail#1'
 
 export const accounts = {

@@ -61,7 +61,6 @@ export class Sessions {
     for (const [token, { kind }] of this.#tokens) if (kind === what) this.#tokens.delete(token)
   }
 
-  /** Ends all sessions of a user. */
   end(email: string): void {
     for (const [token, session] of this.#tokens) if (session.email === email) this.#tokens.delete(token)
   }

@@ -15,10 +15,7 @@ const layers = [
 
 const layerOf = ([folder]) => layers.findIndex(folders => folders.includes(folder))
 
-/**
- * Returns the only file of a feature that other features may import: the `_api` file with its public functions or, if
- * there is none, the `_routes` file.
- */
+/** Returns the only file of a feature that other features may import: `_api` or, if there is none, `_routes`. */
 function publicFileOf(feature) {
   const [api, routes] = ['api', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
   return existsSync(`src/${api}.ts`) ? api : routes

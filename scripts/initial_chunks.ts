@@ -60,8 +60,7 @@ const isIcon = (id: string) => id.includes('/lucide-react/dist/esm/icons/')
 
 function reachableFrom(starts: readonly string[], modules: Modules): Set<string> {
   const found = new Set(starts)
-  // This loop also visits the modules that it adds, because iterating over a set includes items that are added
-  // meanwhile.
+  // The loop also visits the modules that it adds to the set.
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (!isIcon(next)) found.add(next)
   }

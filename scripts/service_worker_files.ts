@@ -9,14 +9,14 @@ import { contentOf, hashOf } from './version_folder.ts'
  */
 const maxInitialBytes = 300_000
 /**
- * Files that the service worker doesn't cache in advance: source maps, and files that it caches on first use, such as
- * country flags, fonts for rare letters, and licenses.
+ * Files that the service worker doesn't cache in advance: source maps, country flags, fonts for rare letters, and
+ * licenses.
  */
 const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
 
 /**
- * Writes `files.js` for the service worker: the files to cache for offline starts, each with a hash of its content, and
- * a name for this version of the app.
+ * Writes `files.js`, which tells the service worker which files to cache for offline starts. It contains a hash of
+ * each file, and a name for this version of the app.
  */
 export function serviceWorkerFiles(): Plugin {
   return {

@@ -10,7 +10,7 @@ function run(command, args) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Installs the packages unless they are as new as the lock file. */
+/** Installs the packages if the lock file has changed since the last installation. */
 export function installPackages() {
   const installed = 'node_modules/.package-lock.json'
   const isCurrent = existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs

@@ -22,9 +22,9 @@ export const hashOf = (...contents: readonly (string | Uint8Array)[]) => {
 }
 
 /**
- * Moves a version's scripts and styles into a folder that is named after their hash. The file names themselves contain
- * no hashes. So if a line changes, only one file changes, and the service worker downloads only that file. With hashes
- * in the file names, each file that imports a changed file would change as well, and so on.
+ * Moves a version's scripts and styles into a folder that is named after their hash. The file names contain no
+ * hashes. Otherwise, a changed file would also change all files that import it, and the service worker would have to
+ * download them all.
  */
 export function versionFolder(): Plugin {
   return {

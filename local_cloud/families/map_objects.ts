@@ -8,7 +8,6 @@ type Json = Record<string, unknown>
 
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
-/** The categories of markers, with their subcategories. */
 const markerCategories: Readonly<Record<string, readonly string[]>> = {
   Custom: ['Custom1'],
   Harvests: [

@@ -17,7 +17,7 @@ interface SetupRequest {
   readonly carrier?: string
 }
 
-/** The accepted requests, for end-to-end tests that lose responses. */
+/** Accepted requests, which end-to-end tests read. */
 const accepted = ownState(() => ({ activations: [] as SetupRequest[], starts: [] as SetupRequest[] }))
 
 const firstId = 33_000

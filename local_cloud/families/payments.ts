@@ -69,7 +69,7 @@ export default {
   'GET /control/charges': call => ok(paymentsOf(call).charges),
   'GET /control/devices/:device/plan': ({ cloud, values }) =>
     ok(cloud.world.devices.find(({ name }) => name === values.device)?.plan ?? null),
-  /** Makes a device come with a promo code for free live view minutes. */
+  /** Adds a promo code for free live view minutes to a device. */
   'POST /control/devices/:device/gift': call => {
     paymentsOf(call).gifts.add(call.values.device ?? '')
     return ok()

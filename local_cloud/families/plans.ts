@@ -20,7 +20,7 @@ function toJson(call: UserCall, { plan, key }: Device) {
 
 const countInBundle = (call: UserCall) => devicesNamed(call).filter(({ plan }) => plan?.basicId === 4).length
 
-/** The plans on offer, and the current plans of the user's devices. */
+/** All available plans, and the current plans of the user's devices. */
 export default forUsers({
   [`GET ${subscriptions}/camera-subscriptions`]: call =>
     ok(

@@ -40,8 +40,8 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const amount = cents(regular - promo - credit)
   const regularWithVat = periodPriceWithVat(regular, planChange.duration, market)
   const promoWithVat = gross(promo)
-  // If the new plan only starts later, the next charge also includes live view that the device already has, since the
-  // plan and live view are then due on the same day.
+  // If the new plan starts later, it's due on the same day as the device's current live view. The next charge then
+  // includes both.
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
   const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0

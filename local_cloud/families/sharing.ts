@@ -15,7 +15,6 @@ function invitationOf({ cloud, user, query }: UserCall) {
   return { device, invitation }
 }
 
-/** Normalizes email addresses as typed by users. */
 const normalize = (emails: readonly string[]) => emails.map(email => email.trim().toLowerCase())
 
 function unshare(device: Device, emails: readonly string[]): void {

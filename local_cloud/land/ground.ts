@@ -73,9 +73,7 @@ export function roadDistance(east: number, south: number): number {
   )
 }
 
-/**
- * A farm field. Its edges are positions in the regular grid of square miles that roads and fields follow, in meters.
- */
+/** A farm field. Its edges are positions in meters. */
 export interface Field {
   readonly left: number
   readonly right: number

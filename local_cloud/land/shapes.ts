@@ -36,7 +36,6 @@ const range = (from: number, to: number, step: number) =>
   Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step)
 
 type Field = (x: number, y: number) => number
-/** Returns the contours of a function at the given levels. */
 function contoursOf({ x, y, reachM }: Area, field: Field, levels: number[], gapM: number) {
   const [left, top] = [x - reachM, y - reachM]
   const cells = Math.round((reachM * 2) / gapM)
@@ -104,7 +103,7 @@ function roads(estate: Area): Feature[] {
   const [columns, rows] = [linesAround(estate.x), linesAround(estate.y)]
   const road = (miles: number[], hasRoad: (mile: number) => boolean, spotAt: (miles: number) => Spot) => {
     const eighths = range((miles[0] ?? 0) * 8, (miles.at(-1) ?? 0) * 8, 1).map(eighth => eighth / 8)
-    // A crossing is on the road if there is a road on either side of it.
+    // A crossing is on the road if the road exists on at least one side of it.
     const isOnRoad = (at: number) => hasRoad(Math.floor(at)) || hasRoad(Math.ceil(at) - 1)
     return partsOf([eighths], at => isOnRoad(at) && edgePosition(estate, spotAt(at)) < 0).map(part => part.map(spotAt))
   }

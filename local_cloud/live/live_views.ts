@@ -8,7 +8,7 @@ import { startCamera, type ViewerCandidate, Viewing } from './viewing'
 
 /** Simulated behavior of all cameras, for tests and manual checks. */
 export interface LiveSwitches {
-  /** Milliseconds until a camera answers a viewer's offer. Null means never. */
+  /** Milliseconds until a camera answers a viewer's connection request. Null means never. */
   readonly answersAfterMs: number | null
   readonly hasPicture: boolean
   /** Whether all packets between cameras and viewers are lost. */

@@ -5,9 +5,8 @@ import { charge } from './quotes'
 import { marketFor, walletOf } from './wallets'
 
 /**
- * Returns whether the user can get an on-demand photo or video. If the plan is used up, only videos are possible: one
- * of the additional videos that the user has bought or, with `force` in the request, a video that is charged
- * individually.
+ * Returns whether the user gets the requested photo or video. If the plan is used up, only additional videos are
+ * left. Once they are used up, too, `force` in the request buys a single video.
  */
 export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
   if (!plan) return false

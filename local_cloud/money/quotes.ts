@@ -19,7 +19,6 @@ import { midnight, monthsLater, type Plan } from '../world/plans'
 import { benefitOf, freeLiveView } from './promo_codes'
 import { type Charge, marketFor, paymentsOf, walletOf } from './wallets'
 
-/** A requested change of a device's plan. */
 export interface PlanChange {
   readonly device: Device
   readonly basicId: number

@@ -263,8 +263,7 @@ function inWorld([x, y, z]: Point, animal: Placed): Point {
 }
 
 /**
- * Returns where a point in front of the camera appears in the photo: the distances from the left and upper edge, as
- * fractions of the photo's width and height.
+ * Returns the position in the photo of a point in front of the camera, as fractions of the photo's width and height.
  */
 function inPicture([x, y, z]: Point, lens: Lens, aspect: number): [x: number, y: number] {
   return [0.5 + (lens.focal * x) / z / aspect, lens.horizon + (lens.focal * (lens.eyeHeight - y)) / z]
@@ -288,7 +287,7 @@ function glowingEyes(animal: Placed, lens: Lens, aspect: number): number[][] {
   })
 }
 
-/** Returns the box around an animal in the photo, as fractions. */
+/** Returns the box around an animal, as fractions of the photo's width and height. */
 export function boxOf(animal: Placed, lens: Lens, aspect: number): Box {
   let [left, top, right, bottom] = [1, 1, 0, 0]
   for (const limb of animal.figure.limbs) {

@@ -11,8 +11,8 @@ export interface Lens {
 const farthest = 100
 
 /**
- * The distance to use for things that lie flat on the ground. Distant things are painted first, so whatever stands on
- * the ground is painted over them.
+ * The distance for things that lie flat on the ground. It's large, so that they are painted first, under everything
+ * that stands.
  */
 export const farGround = 99
 
@@ -35,8 +35,8 @@ const depthValue = (z: number) => 1 - Math.log(Math.min(farthest, Math.max(1, z)
 
 /**
  * Paints the landscape of a site into two canvases. `land` contains the colors. `relief` is needed later to calculate
- * light, fog and flash: red is how near a pixel is, green how much the wind moves it, and blue is 1 for bare ground and
- * 0.25 for water. Distant things are painted first.
+ * light, fog and flash. Its red is how near a pixel is, its green how much the wind moves it. Its blue is 1 for bare
+ * ground and 0.25 for water. Distant things are painted first.
  */
 export class Landscape {
   readonly land: OffscreenCanvas
@@ -295,7 +295,6 @@ export class Landscape {
     for (const { tone, path } of tones) this.fill(path, shaded(base, tone), z, 0.35)
   }
 
-  /** Paints a tuft of grass. */
   tuft(x: number, z: number, height: number, blades: number, color: Color, random: Random, width = 0.009): void {
     const [px, py] = this.at([x, 0, z])
     const unit = this.meter(z)

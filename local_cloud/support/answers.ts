@@ -1,4 +1,3 @@
-/** Common questions and their answers. */
 const answersByQuestion = {
   'My camera is offline': `A camera that stays silent has nearly always lost **power** or **signal**. Check these in order:
 

@@ -54,8 +54,7 @@ export function createMedia({ devices, scenes, count, now, random }: MediaOption
   const scenesBySeason = findScenesBySeason(cameras, scenes)
   const weightedCameras = cameras.flatMap(device => Array<Device>(weightOf(device)).fill(device))
   let due = 0
-  // If the cameras don't have enough scenes for a day, the missing photos and videos are added to earlier days. For
-  // this, the loop can go through the year a second time.
+  // If a day gets too few photos and videos, earlier days get more. So the loop may go through the year twice.
   for (let daysAgo = 0; media.length < count && daysAgo < 730; daysAgo++) {
     due += daysAgo < 365 ? (activity[daysAgo] ?? 0) * mediaPerUnit : 0
     const dayCount = Math.min(Math.round(due), count - media.length)
@@ -108,7 +107,7 @@ function latestMedia(cameras: readonly Device[], scenes: readonly Scene[], now: 
     })
 }
 
-/** Returns the scene of this `kind` that fits the time of day best. Undefined if there is none for the device. */
+/** Returns the photo, video or panorama that best fits the device and the time. Undefined if there is none. */
 export function sceneNow(
   device: Device,
   scenes: readonly Scene[],

@@ -8,7 +8,6 @@ import type { User } from './user'
 /** Returns the URL for a path on the media host. */
 export type Link = (path: string) => string
 
-/** The versions of a photo or video. */
 type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
 
 export const moonPhases = [

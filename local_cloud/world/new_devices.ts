@@ -60,7 +60,6 @@ export interface Setup {
 
 const traitsOf = (code: string): readonly Trait[] => (code === '527' ? ['no plan', 'not calibrated'] : ['no plan'])
 
-/** Registers a new device for a user. */
 export function registerNewDevice({ imei, code, isDualSim }: NewDevice, name: string, owner: User, id: number): Device {
   const place = { latitude: 0, longitude: 0, devices: [[name, code, 'trail', ...traitsOf(code)] as const] }
   const [device] = makeDevices({

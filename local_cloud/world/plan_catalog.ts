@@ -1,6 +1,6 @@
 import { modelOf } from './models'
 
-// The plans on offer. All prices are per month, even those of yearly plans, and without VAT.
+// The plans that users can buy. All prices are per month, even those of yearly plans, and without VAT.
 
 interface Offer {
   readonly id: number
@@ -112,8 +112,8 @@ export function monthPrice(offer: Offer, duration: number, place: number, { mark
 }
 
 /**
- * Returns all plans on offer. `nextPlace` returns the position that the user's next device would have among their
- * devices on a plan. The price depends on this position.
+ * Returns all available plans. `nextPlace` returns the position of the user's next device among their devices on a
+ * plan. The price depends on this position.
  */
 export const catalogueFor = (market: Market, nextPlace: (id: number) => number, inBundle = 0) =>
   offers.map(offer => basicPlanToJson(offer, market, nextPlace(offer.id), inBundle))

@@ -4,7 +4,6 @@ import { dayMs } from './clock'
 import type { Trait } from './initial_devices'
 import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './plan_catalog'
 
-/** The plan of a device. */
 export interface Plan {
   readonly id: number
   basicId: number

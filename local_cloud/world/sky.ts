@@ -5,7 +5,7 @@ import { moonPhases, weatherAt } from './media_json'
 const round = (value: number, digits = 0) => Number(value.toFixed(digits))
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** Returns the lowest temperature around a time, which changes with the season and from day to day. */
+/** Returns the temperature in °F without the warmth of the sun. It changes with the season and from day to day. */
 function coldestAt(at: number): number {
   const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
   const variation = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)

@@ -37,9 +37,8 @@ function bordersOf(atlas: Atlas, name: string): Feature {
 }
 
 /**
- * Prepares an outline for a flat map. At the edge of the map, longitudes jump from 180° to -180°. This lets them
- * continue past 180° instead. The outline of Antarctica, which goes around the whole globe, is closed along the lower
- * edge of the map.
+ * Prepares an outline for a flat map. Longitudes continue past 180° instead of jumping to -180° at the edge of the
+ * map. The outline of Antarctica goes around the whole globe, so it's closed along the lower edge of the map.
  */
 function flatten(ring: readonly Position[]): Position[] {
   let turns = 0

@@ -22,7 +22,7 @@ export function prefetchFirstAppPage(root: DependencyScope): void {
   for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) void page.load().catch(() => {})
 }
 
-/** Opens the first page. Meanwhile the launch screen is shown, until that page has content. */
+/** Opens the first page. The launch screen stays visible until that page has content. */
 export async function openFirstPage(root: DependencyScope): Promise<void> {
   const router = root.get(Router)
   let isOutdated = false

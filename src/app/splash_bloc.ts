@@ -33,8 +33,8 @@ export class SplashBloc {
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
   /**
-   * Restores the session, and resolves to its result, which determines the first page. `onLateUpdate` is called if
-   * the app only learns after opening this page that it has to be updated.
+   * Restores the session. The result determines the first page. `onLateUpdate` is called if the app learns later that
+   * it has to be updated.
    */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services

@@ -6,14 +6,13 @@ export interface ThirdPartyHost {
 }
 
 /**
- * Where a request is sent: to our server in the user's region, to the region lookup, which handles sign-in, or to a
- * third-party service.
+ * Where a request is sent. `main`: our server in the user's region. `lookup`: the region lookup, which handles
+ * sign-in.
  */
 type CloudHost = 'main' | 'lookup' | ThirdPartyHost
 export type QueryParameterValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Function that sends one request and resolves to its parsed response. */
 export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
 
 /**

@@ -145,7 +145,7 @@ export class ReliableServerChangeSender {
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
 
-/** An upload that timed out after minutes isn't retried: the user decides whether to wait as long again. */
+/** Whether an upload has timed out. The app doesn't retry it: the user decides whether to wait as long again. */
 const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>
   body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 

@@ -43,13 +43,11 @@ export class CloudProvider {
   readonly main: HttpClient
   readonly lookup: HttpClient
   /**
-   * When the server refuses a request of another client with status 401, this client renews the session and repeats
-   * the request. If the server also answers this client with 401, the session isn't renewed again, to avoid an
-   * endless loop.
+   * Renews the session after a response with status 401, then repeats the refused request. Status 401 for a request
+   * of this client doesn't renew the session again, to avoid an endless loop.
    */
   readonly session: HttpClient
 
-  /** Client for third-party services. */
   readonly thirdParty: HttpClient
   readonly #changes: ReliableServerChangeSender
 

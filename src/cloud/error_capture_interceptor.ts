@@ -3,8 +3,8 @@ import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, HttpInterceptor } from './http_client'
 
 /**
- * Reports error responses to error tracking. This has to be the first interceptor of each client: if another
- * interceptor came before and recovered from the error, this one wouldn't be called.
+ * Reports error responses to error tracking. This has to be the first interceptor of each HTTP client. It wouldn't be
+ * called if another interceptor before it recovered from the error.
  */
 export class ErrorCaptureInterceptor implements HttpInterceptor {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}

@@ -56,7 +56,7 @@ export class HttpClient {
     return read(apiCall, request, await this.sendRequest(request))
   }
 
-  /** Sends a request that is already prepared, for example to repeat a request of another client. */
+  /** Sends a request that is already prepared, for example to repeat it with a new access token. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))

@@ -4,16 +4,13 @@ import type { ObservableValue } from '../kernel/state'
 /** Tells requests whether the server can be reached. In turn, requests report whether they receive data. */
 export interface ServerConnectionMonitor {
   readonly online: ObservableValue<boolean>
-  /**
-   * Whether requests that were in flight before the last reconnect can't get a response any more. False if the
-   * connection was only slow.
-   */
+  /** Whether requests that were sent before the last reconnect are lost. False if the connection was only slow. */
   readonly lostRequests: boolean
   /** Whether the phone reports a network. Without one, no request can be sent. */
   readonly hasNetwork: boolean
   /** Call this when no data arrives: checks whether the connection is alive. */
   reportSlowResponse(): void
-  /** Call this for each chunk of data that arrives: a busy connection is slow, not dead. */
+  /** Call this for each chunk of data that arrives, since it proves that the connection works. */
   reportData(): void
 }
 
@@ -66,8 +63,8 @@ export async function fetchWithIdleTimeout<T>(
 }
 
 /**
- * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long, or if
- * the connection was lost in the meantime and is back.
+ * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long, or when
+ * a lost connection is back.
  */
 class IdleWatcher {
   readonly #abort = new AbortController()

@@ -156,7 +156,6 @@ function peopleProperties(user: AnalyticsUser | undefined): AnalyticsProperties 
   })
 }
 
-/** Analytics properties for the text size. */
 export function getTextSizeAnalyticsProperties(): AnalyticsProperties {
   const scale = getTextScale()
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }

@@ -1,4 +1,3 @@
-/** User for whom feature flags are requested. */
 export interface FeatureFlagUser {
   /** Unknown in demo mode. */
   readonly id?: number | undefined

@@ -61,8 +61,8 @@ const deviceKeys = new Set([
 
 /**
  * Matches the part of a key before its sensitive word, such as "access_" in "access_token". The text after such a key
- * is masked. Doesn't match in a URL path, such as "/refresh-token", because the text after the path is the status of
- * the response, which must stay readable.
+ * is masked. URL paths such as "/refresh-token" don't match, because the response status that follows must stay
+ * readable.
  */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
 /**

@@ -49,7 +49,7 @@ type Client = typeof import('mixpanel-browser')['default']
 const loadClient = () =>
   import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
 
-/** Loads the service's client at the first call. Calls made until then run in order once it is loaded. */
+/** Loads the service's code at the first call. The calls run in order as soon as it is loaded. */
 class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
 
@@ -74,7 +74,7 @@ class MixpanelAnalytics extends ProductAnalytics {
       client.init(appBuildTimeSettings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
-    // Ignore errors, even if the client can't be loaded: analytics are optional.
+    // Ignore all errors, since analytics are optional.
     this.#client.then(call).catch(() => {})
   }
 }

@@ -10,7 +10,6 @@ const unknownVersion = '6.0.0.1'
 /** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
 export const httpHeaderAndAnalyticsPrefix = 'varnel'
 
-/** The environment that this build was made for. */
 export const appEnvironmentName = environmentTags.prod
 
 /**
@@ -36,7 +35,7 @@ export const AppConfig = {
   get phoneRegion(): UserRegion {
     return getPhoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
   },
-  /** Region that decides on terms and support: the user's, or the phone's before sign-in. */
+  /** Region whose terms and support apply: the user's region or, before sign-in, the phone's. */
   get region(): UserRegion {
     return this.hostUrl === undefined ? this.phoneRegion : this.userRegion
   },

@@ -1,8 +1,7 @@
 type Handler = () => void
 
 /**
- * If the app closes something, such as a dialog, and then opens something else within this time, the new item reuses
- * the browser's history entry of the old one.
+ * If a dialog or page opens within this time after another one has closed, it reuses the other one's history entry.
  */
 const reuseMs = 1000
 
@@ -47,7 +46,7 @@ export class BackButtonHandler {
     // The number of history entries that were added for the back button's handlers. The state of the current history
     // entry contains this number, so that the number survives a reload.
     let entries = numberOf(history.state)
-    /** Steps back that `history.go()` was asked for and that haven't happened yet. */
+    /** Number of steps back that were requested with `history.go()` but haven't happened yet. */
     let pendingSteps = 0
     let timer: ReturnType<typeof setTimeout> | undefined
     const frames = new FrameSteps(window)
@@ -100,7 +99,7 @@ function numberOf(state: unknown): number {
 class FrameSteps {
   readonly #loadedFrames = new WeakSet<EventTarget>()
   areThere = false
-  /** For each history entry that the app has added, by its number: the value of `history.length` right afterwards. */
+  /** The value of `history.length` right after each of the app's history entries was added, by the entry's number. */
   readonly #lengths = new Map<number, number>()
 
   constructor(private readonly window: Window) {

@@ -50,7 +50,7 @@ export function parseBuildTimeSettings(
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** Service for notifications and messages; empty for none. */
     pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
-    /** The service's public key, with which browsers receive notifications while the app is closed. */
+    /** Public key of the push service. Browsers need it to receive notifications while the app is closed. */
     pushKey: env.VITE_PUSH_KEY ?? '',
     /** The app's ID on the phone, also accepted as the scheme of a link. */
     appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
@@ -92,7 +92,6 @@ export function parseBuildTimeSettings(
     bugReportKey: own('VITE_BUG_REPORT_KEY', 'local-bug-report-key-00001'),
     /** Sender of the emails for a new password. */
     resetSenderEmail: own('VITE_RESET_SENDER_EMAIL', 'no-reply@quarrow.example'),
-    /** Services for map data. */
     mapHosts: {
       maps: own('VITE_MAPS_HOST', `${localCloud}/maps`),
       land: own('VITE_LAND_HOST', `${localCloud}/land`),

@@ -1,6 +1,5 @@
 import { defineTexts } from './texts'
 
-/** Texts shared by many pages. */
 export const commonTexts = defineTexts({
   appName: 'Quarrow Cam',
   noInternetConnectionTitle: 'You’re offline',

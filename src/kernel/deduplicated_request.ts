@@ -14,8 +14,8 @@ interface Run {
 }
 
 /**
- * One request shared by all callers, with the age of its result. Never rejects: `load` has to handle errors itself and
- * only resolves to whether it succeeded.
+ * One request shared by all callers, with the age of its result. Never rejects: `load` handles errors itself and
+ * resolves to `failed`.
  */
 export class DeduplicatedRequest {
   #latest: Run | undefined

@@ -46,8 +46,7 @@ export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => rea
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
-    // Only remember when a tap ended, not when a swipe ended: what the user does right after a swipe is intended, so
-    // it must not be ignored.
+    // Don't remember the end of a swipe: a tap right after a swipe is intended and must not be ignored.
     if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
     // A click without a pointer comes from the keyboard, so it can't be part of a double tap.
     const isTyped = event.type === 'click' && event.detail === 0

@@ -51,7 +51,6 @@ export interface LoadingOverlayState {
 
 type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
 
-/** Button of a message. */
 export interface ToastMessageAction {
   readonly label: string
   readonly onTap: () => void
@@ -72,17 +71,13 @@ export interface ToastMessageOptions {
    */
   readonly force?: boolean
   /**
-   * Always shows this text. By default, most messages only say that there is no connection while the phone is
-   * offline, and that the demo doesn't support the action while it's in demo mode. Only messages about a success stay
-   * as they are.
+   * Always shows this text. By default, all messages except successes are replaced while the phone is offline, and in
+   * demo mode.
    */
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: ToastMessageAction
-  /**
-   * Keeps the message visible when a progress indicator appears next. For messages about payments, after which the app
-   * continues with the next step by itself.
-   */
+  /** Keeps the message visible while a progress indicator is shown. By default, the indicator hides it. */
   readonly staysDuringWork?: boolean
 }
 
@@ -99,10 +94,7 @@ interface DialogOptions {
 }
 
 interface ChangeOptions {
-  /**
-   * Always reports success. By default, success is only reported if the user has stopped waiting, since the page itself
-   * shows the change.
-   */
+  /** Always shows a message about success. By default, it only appears if the user has stopped waiting. */
   readonly showsSuccess?: boolean
   /** Text beside the progress indicator that says what is being done, for changes that may take a while. */
   readonly title?: string
@@ -113,8 +105,8 @@ const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
 /** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
 /**
- * When a page closes, its message is hidden as well. But if the message has appeared within this time before, it
- * stays visible on the page below, so that the user can read it.
+ * A message that appeared less than this time before a page change stays visible, so that the user can read it. Older
+ * messages are hidden.
  */
 const closingGraceMs = 300
 
@@ -271,8 +263,8 @@ export class Feedback {
   }
 
   /**
-   * Call this when the user taps. Returns a function to call after an `await`, before opening anything: it tells
-   * whether the user is still in the same place, with no other page, dialog or sheet opened since.
+   * Returns a function that tells whether the user is still in the same place: no other page, dialog or sheet has
+   * opened since. Call it after an `await`, before opening anything.
    */
   rememberPlace(): () => boolean {
     const page = this.#page
@@ -280,7 +272,7 @@ export class Feedback {
     return () => this.#page === page && this.#overlays.value.every(overlay => overlays.includes(overlay))
   }
 
-  /** Runs the action, or says at once that the phone is offline. */
+  /** Runs the action. If the phone is offline, shows a message instead. */
   async runIfConnected(action: () => void | Promise<void>): Promise<void> {
     if (this.situation() === 'offline') this.showMessage(commonTexts.noInternetConnectionError)
     else await action()
@@ -302,8 +294,8 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
-    // In demo mode and without a connection, errors are replaced with a message about this reason. A message about a
-    // success always stays as it is.
+    // In demo mode or without a connection, errors are replaced with a message about that. Success messages stay as
+    // they are.
     if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
     if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }

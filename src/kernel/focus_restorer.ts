@@ -23,10 +23,9 @@ type Interaction =
   | 'other'
 
 /**
- * Restores the focus when the tapped control is moved, removed or disabled by its own action: a list entry that is
- * sorted or deleted, a "Try again" button. Otherwise users of a screen reader or a keyboard would start again at the
- * top of the page. A control that was moved gets the focus again. If the control is gone, the next one gets the focus.
- * This also works if a dialog had the focus in between.
+ * Restores the focus when a control's own action moves, removes or disables it, such as a "Delete" button in a list.
+ * Otherwise, users of a screen reader or a keyboard would start again at the top of the page. A control that was
+ * moved gets the focus again. If the control is gone, the next one gets the focus.
  */
 export class FocusRestorer {
   static readonly provided = provideInHomeScope(() => new FocusRestorer(document))

@@ -38,7 +38,7 @@ export class OptimisticList<T extends object> {
 
   constructor(
     private readonly keyOf: (record: T) => string,
-    /** Whether two records are equal: then the existing object stays, which saves a render. */
+    /** Whether two records are equal. If so, the list keeps the old object, which saves a render. */
     private readonly isSame: (a: T, b: T) => boolean = Object.is,
   ) {}
 

@@ -75,8 +75,8 @@ export function useRouter(): Router {
 }
 
 /**
- * Returns a function that tells whether this page is on top. Check it after an `await`, before opening another page:
- * the user may be somewhere else by then, and the router would open it there.
+ * Returns a function that tells whether this page is on top. Call it after an `await`, before opening another page,
+ * since the user may have left this page.
  */
 export function useCheckIfPageIsOnTop(): () => boolean {
   const page = useContext(CurrentPageContext)

@@ -44,8 +44,8 @@ export function usePageFocusManagement(
     left.current = undefined
     let forget = nameWindowAfter(heading)
 
-    // A page may replace its title bar, for example when the user selects photos, or its whole content, for example
-    // when a form shows its result. If the focused element is gone then, the new heading gets the focus.
+    // A page may replace its title bar or its whole content, for example to show the result of a form. If the focused
+    // element is gone then, the new heading gets the focus.
     const watch = () => {
       bars.observe(content, { childList: true })
       if (content !== view && content.parentElement) bars.observe(content.parentElement, { childList: true })

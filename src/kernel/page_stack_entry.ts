@@ -25,13 +25,10 @@ export interface ActiveMultiPageFlow {
 
 let lastId = 0
 
-/**
- * One page in the stack of open pages. Loads the page's code, creates its scope within that of the page below, and
- * resolves its result.
- */
+/** One page in the stack of open pages. Loads the page's code and creates its dependency scope. */
 export class PageStackEntry {
   readonly id = ++lastId
-  /** Called before the user leaves the page with back. False keeps the page open. */
+  /** Called before the user goes back from this page. If it returns false, the page stays open. */
   leaveGuard: ((result: unknown) => boolean | Promise<boolean>) | undefined
   /**
    * Set when the page has finished its task while another page was on top of it. It closes with this result when the

@@ -29,8 +29,8 @@ export class PaginatedDataLoader<Request extends PageRequest, T> {
   }
 
   /**
-   * Resolves to the page, or to undefined if it can't be loaded; the reason is in `pages`. A failed page is requested
-   * again unless `retry` is false, as when the user only swipes past it.
+   * Resolves to the page, or to undefined if it can't be loaded; `pages` contains the reason. If `retry` is false, a
+   * failed page isn't requested again.
    */
   async load(request: Request, { retry = true } = {}): Promise<T | undefined> {
     const { key } = request
@@ -50,7 +50,6 @@ export class PaginatedDataLoader<Request extends PageRequest, T> {
     return this.#start(request)
   }
 
-  /** Drops all pages and aborts their requests. */
   clear(): void {
     this.#abortAll()
     if (this.#pages.value.size > 0) this.#pages.next(new Map())

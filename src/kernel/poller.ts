@@ -1,8 +1,8 @@
 import { reportError } from './error_reporting'
 
 /**
- * Calls `poll` again after each interval, until it resolves to `done` or the poller is disposed. Never has two requests
- * in flight; errors don't end it.
+ * Calls `poll` again after each interval, until it resolves to `done` or the poller is disposed. Never runs two calls
+ * at the same time. Errors don't stop the polling.
  */
 export class Poller {
   #timer: ReturnType<typeof setTimeout> | undefined

@@ -31,8 +31,8 @@ export class Router {
   }
 
   /**
-   * The open pages, bottom first. If the bottom page belongs to a shell (a layout around pages, such as the home page
-   * with its tabs), the shell is the first entry.
+   * The open pages, bottom first. The first entry can be a shell: a layout around pages, such as the home page with
+   * its tabs.
    */
   get pages(): ObservableValue<readonly PageStackEntry[]> {
     return this.#pages
@@ -75,8 +75,8 @@ export class Router {
   }
 
   /**
-   * Closes all pages and opens this one. If the new page belongs to the shell that is open (a layout around pages,
-   * such as the home page with its tabs), the shell stays open.
+   * Closes all pages and opens this one. If the new page belongs to the open shell, the shell stays open. A shell is
+   * a layout around pages, such as the home page with its tabs.
    */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const previous = this.#pages.value
@@ -129,7 +129,6 @@ export class Router {
     else page.finished = { result }
   }
 
-  /** Whether any page of this group is open, such as one of the steps for adding a device. */
   isFlowOpen(flow: MultiPageFlow): boolean {
     return this.#firstOf(flow) !== undefined
   }
@@ -177,8 +176,8 @@ export class Router {
   }
 
   /**
-   * Returns the open group of pages (flow) that a new page joins. If neither the page below the new one nor the page
-   * that it replaces belongs to this flow, a new group begins.
+   * Returns the open flow of the page below or of the replaced page. Starts a new flow if neither page belongs to
+   * `flow`.
    */
   #flowOf(
     flow: MultiPageFlow,
@@ -201,9 +200,8 @@ export class Router {
       if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
-    // The page that is now on top may have finished its task while other pages covered it. In that case, close it,
-    // but only after a moment: the code that has just received the result of a closed page may open another page
-    // first.
+    // The page that is now on top may have finished its task while it was covered. Close it after a moment: the code
+    // that has just received the result of another page may open a new page first.
     if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
     // The bottom page gets no handler, so that the back button leaves the app there.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {

@@ -3,13 +3,12 @@ import { AppFailure } from './failure'
 import { createLoadedState, createLoadFailedState, createLoadingState, type Loadable } from './state'
 
 /**
- * Loads data for a component, and returns the data with a function that reloads it. A request in flight is aborted by a
- * reload, and when the page is closed or covered by another page. When the page becomes visible again, it only loads
- * data that is still missing, since a reload might fail on a bad connection.
+ * Loads data for a component. Returns the data and a function that reloads it. The request is aborted when the page
+ * is closed or covered by another page. When the page becomes visible again, only missing data is loaded, since a
+ * reload might fail on a bad connection.
  */
 export function useAsyncData<T>(
   ask: (signal: AbortSignal) => Promise<T>,
-  /** Data to show until the response arrives. */
   initial?: T,
 ): readonly [Loadable<T>, () => Promise<void>] {
   const [result, setResult] = useState<Loadable<T>>({ status: 'loading', data: initial })

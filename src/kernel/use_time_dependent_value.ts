@@ -30,8 +30,8 @@ export function useTimeDependentValue<T>(read: () => T): T {
   )
   return useSyncExternalStore(subscribe, () => {
     const previous = last.current
-    // Return the cached value until the next tick: reading the time is too slow for lists that render many times a
-    // second.
+    // Return the cached value until the next tick: some lists render many times a second, and reading the time is
+    // slow.
     if (previous && previous.read === read && !previous.isOld) return previous.now
     const now = read()
     last.current = { read, now: previous && String(previous.now) === String(now) ? previous.now : now, isOld: false }

@@ -5,8 +5,8 @@ export interface HeatMapConeModel {
   /** Number of photos in this direction. */
   readonly value: number
   /**
-   * How many photos this direction has compared with the camera's direction that has the most: 1 means equally many.
-   * Rounded up to one of a few values.
+   * This direction's number of photos, divided by the camera's highest number for any direction. Rounded up to one of
+   * a few values.
    */
   readonly ratio: number
   readonly size: number

@@ -77,8 +77,8 @@ export class MapController {
   }
 
   /**
-   * Changes the map style. If the new style can't be loaded, the current one stays and the user sees a message. If this
-   * is called again while a style is loading, only the latest style is applied.
+   * Changes the map style. If the new style can't be loaded, the current one stays and the user sees a message. If
+   * this is called again while a style is loading, only the style of the last call is applied.
    */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
@@ -115,9 +115,8 @@ export class MapController {
   }
 
   /**
-   * Finds out which object on the map the user has tapped. Passes the tap to the factories, which are the classes
-   * that draw the objects, until one of them handles it. The group with the topmost objects comes first. In each
-   * group, objects directly under the finger come before objects near it.
+   * Passes a tap to the factories (the classes that draw the map's objects) until one of them handles it. The group
+   * with the topmost objects comes first. In each group, objects under the finger come before objects near it.
    */
   async #dispatchTap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)

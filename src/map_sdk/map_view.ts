@@ -44,8 +44,8 @@ export interface MapViewport {
 }
 
 /**
- * A change of the visible part of the map. Omitted values stay as they are. Paddings are the parts that sheets cover.
- * The map's center is then in the middle of the part that stays visible.
+ * A change of the visible part of the map. Omitted values stay as they are. The paddings are covered by sheets, so
+ * the map is centered in the remaining part.
  */
 export interface MapViewportChange {
   readonly point?: LocationCoordinates | undefined
@@ -84,7 +84,6 @@ interface ZoomRange {
   readonly maxZoom?: number | undefined
 }
 
-/** The column, row and zoom of a tile. */
 export interface MapTileCoordinates {
   readonly x: number
   readonly y: number
@@ -97,8 +96,8 @@ const defaultZoomRange = { minZoom: 0, maxZoom: 20 }
 const touchPx = 44
 
 /**
- * Wraps the map engine. Pages and the classes that draw objects on the map use this class to move the map, to change
- * what is drawn on it, and to handle taps and gestures.
+ * Wraps the map engine. Use this class to move the map, to change what is drawn on it, and to handle taps and
+ * gestures.
  */
 export class MapView {
   readonly scene = new MapLayerManager()
@@ -107,22 +106,20 @@ export class MapView {
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: ObservableValue<MapViewport>
   /**
-   * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad
-   * connection, a second after the last movement.
+   * Emits when the objects on the map can be queried: after everything is loaded, and also a second after each
+   * movement. On a bad connection, loading may never end.
    */
   readonly settled: Observable<unknown>
-  /** Results of the map's requests for tiles. */
   readonly tileResults: Observable<MapTileRequestResult>
   readonly workers: MapWorkerRestarter
   readonly #map: MapLibre
   readonly #requests: MapNetworkRequestHandler
   readonly #zoomRanges = new Map<string, ZoomRange>()
   readonly #savedViews = new RestorableMapViewports<MapViewport>()
-  /** The viewport at the end of the current animation. */
   #animationTarget: MapViewport | undefined
   /**
-   * How many pixels sheets cover on each side of the map. While the map moves, the map engine's own padding can still
-   * differ from these values.
+   * Number of pixels on each side of the map that are covered by sheets. While the map moves, the map engine's own
+   * padding can still be different.
    */
   #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
@@ -193,9 +190,8 @@ export class MapView {
   }
 
   /**
-   * Sets the map's padding to its final value, in case the user has interrupted the animation that was changing it.
-   * With another padding, another point counts as the map's center. So this also sets the new center, which prevents
-   * the map from moving on the screen.
+   * Sets the final padding at once if the user has interrupted its animation. The padding determines which point is
+   * the map's center, so this also sets the new center. Otherwise, the map would jump.
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding
@@ -217,8 +213,8 @@ export class MapView {
   }
 
   /**
-   * Returns to the view before `moveTemporarily`. Does nothing if the user has moved the map since, or if a later
-   * temporary move hasn't ended. Returns whether the map moves.
+   * Moves the map back to where it was before `moveTemporarily`. Does nothing and returns false if the user has moved
+   * the map since, or if a later temporary move hasn't ended.
    */
   moveBack(reason: string, overrides: MapViewportChange = {}): boolean {
     const view = this.#savedViews.take(reason)
@@ -226,7 +222,6 @@ export class MapView {
     return view !== undefined
   }
 
-  /** Shows all points, with a margin around them. */
   fitToPoints(points: readonly LocationCoordinates[], padding = 24): void {
     const camera = points.length > 0 && this.#map.cameraForBounds(boundsOf(points), { padding })
     if (camera) this.#map.jumpTo(camera)
@@ -330,8 +325,7 @@ export class MapView {
     const ranges = [...this.#zoomRanges.values()]
     const minZoom = Math.max(defaultZoomRange.minZoom, ...ranges.map(each => each.minZoom ?? defaultZoomRange.minZoom))
     const maxZoom = Math.min(defaultZoomRange.maxZoom, ...ranges.map(each => each.maxZoom ?? defaultZoomRange.maxZoom))
-    // Resets the minimum first. The maximum may never be lower than the minimum, but the new maximum may be lower
-    // than the previous minimum.
+    // Reset the minimum first: the map doesn't accept a maximum that is lower than the current minimum.
     this.#map.setMinZoom(defaultZoomRange.minZoom)
     this.#map.setMaxZoom(Math.max(minZoom, maxZoom))
     this.#map.setMinZoom(minZoom)

@@ -1,13 +1,13 @@
 /**
- * Remembers where the map was before the app moved it temporarily. Contains one view for each reason for such a move,
+ * Remembers which part of the map was visible before the app moved it temporarily. Stores one view for each reason,
  * such as an open device card.
  */
 export class RestorableMapViewports<View> {
   readonly #views = new Map<string, View>()
 
   /**
-   * Saves a view, unless there already is one for the same reason. So if the user opens the cards of several devices,
-   * one after the other, the map later returns to where it was before the first card.
+   * Saves a view, unless there already is one for the same reason. So if the user opens several device cards in a
+   * row, the map later returns to the view before the first card.
    */
   save(reason: string, view: View): void {
     if (!this.#views.has(reason)) this.#views.set(reason, view)

@@ -2,9 +2,8 @@ import { AppFailure } from '../kernel/failure'
 import { readMotionJpeg } from './motion_jpeg'
 
 /**
- * Converts a video from the format of older cameras, which browsers can't play. Videos in other formats are returned
- * unchanged. They may only have failed to play because of a slow connection, and may play now that they are
- * completely loaded. `onProgress` gets numbers from 0 to 1.
+ * Converts a video from the format of older cameras, which browsers can't play. Returns other videos unchanged.
+ * `onProgress` gets numbers from 0 to 1.
  */
 export async function convertToPlayableVideo(
   video: Blob,

@@ -3,7 +3,7 @@ import { applyPalette, GIFEncoder, quantize } from 'gifenc'
 const frameMs = 1000
 const mostWidthPx = 800
 
-/** Encodes images as an animated GIF with the proportions of the first image. Uses the canvas. */
+/** Encodes images as an animated GIF with the proportions of the first image. */
 export async function encodeGif(frames: readonly Blob[], canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
   const encoder = GIFEncoder()
   canvas.width = 0

@@ -6,7 +6,7 @@ import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './im
 /** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
 const openAfterMs = 60_000
 const writeAfterMs = 10_000
-/** How long to wait at sign-out until the database is cleared. If another window has it open, that window clears it. */
+/** Maximum time for clearing the database at sign-out. If another window uses the database, that window clears it. */
 const clearWithinMs = 3000
 const ledgerFolder = '.picture-ledger'
 

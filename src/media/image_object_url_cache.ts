@@ -12,8 +12,8 @@ interface Shown {
 const mostUnusedBytes = 24 * 1024 * 1024
 
 /**
- * Object URLs of the displayed images, with reference counts. Unused ones are kept for a while, so that images appear
- * at once when the user scrolls back, and then revoked to free their memory.
+ * Object URLs of the displayed images, with reference counts. Unused URLs are kept for a while, so that images appear
+ * at once when the user scrolls back.
  */
 export class ImageObjectUrlCache {
   static readonly provided = provideInAppScope(get => {

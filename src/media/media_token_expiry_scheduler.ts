@@ -5,7 +5,7 @@ import { provideInHomeScope } from '../kernel/scope'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 
-/** Maximum delay of `setTimeout`. Larger ones fire at once. */
+/** Maximum delay of `setTimeout`. With a longer delay, it would fire at once. */
 const longestWaitMs = 2 ** 31 - 1
 const retryAfterMs = 120_000
 

@@ -122,8 +122,8 @@ async function isPage(picture: Blob): Promise<boolean> {
 }
 
 /**
- * Whether it may help to try again after a short pause. It doesn't help if the phone has no connection, because this
- * usually takes longer, or if the server has refused the request.
+ * Whether to try again after a short pause. That's useless if the phone has no connection or the server has refused
+ * the request.
  */
 function isWorthRetry({ kind, status }: AppFailure): boolean {
   return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404

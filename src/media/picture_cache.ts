@@ -17,8 +17,8 @@ export class PictureCache {
   #owner = {}
 
   /**
-   * Changes with each `clear`. Pass the value from the start of a download to `write`: if the cache was cleared since
-   * then, the image may belong to the previous user and isn't stored.
+   * Changes with each `clear`. Pass the value from the start of a download to `write`. If the cache was cleared since
+   * then, the image isn't stored: it may belong to the previous user.
    */
   get owner(): object {
     return this.#owner

@@ -76,8 +76,8 @@ export function useImageLoadingState(
         if (isExpiredUrlStatusCode(status)) tellExpired()
         const isLineDead = kind === 'unreachable' || kind === 'timedOut'
         if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
-          // Wait until the phone comes back online, and skip the current value: if the phone is already online and only
-          // the image host is unreachable, this would retry endlessly.
+          // Retry when the phone comes back online. Skip the current value: if only the image host is unreachable,
+          // the phone counts as online, and this would retry endlessly.
           const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
           opened.add(isBack.subscribe(() => void load(0)))
         } else if (retry < mostRetries) wait(retry)

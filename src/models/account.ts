@@ -7,7 +7,7 @@ export const TokenModel = z.object({
   refreshToken: createOptionalSchema(z.string()),
   userId: createOptionalSchema(wholeNumberSchema),
   email: createOptionalSchema(z.string()),
-  /** When the access token expires. */
+  /** Expiry time of the access token. */
   expiredUnixTime: createOptionalSchema(wholeNumberSchema),
   roles: createOptionalSchema(z.array(z.string())),
   backendServiceURL: createOptionalSchema(z.string()),

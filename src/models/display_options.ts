@@ -1,7 +1,6 @@
 /** How the gallery shows the parts of a panorama, in the order of the settings page. */
 export const panoramaDisplayModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
 
-/** Views of the list of devices. */
 export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
 export type CamerasViewMode = (typeof camerasViewModes)[number]
 

@@ -7,7 +7,8 @@ import { waitForFastConnection } from './connection_speed'
 const takeOverLimitMs = 3000
 
 /**
- * Registers the service worker, which caches the app's files and helps to play videos. Some web views don't have one.
+ * Registers the service worker, which caches the app's files and helps to play videos. Some web views don't support
+ * service workers.
  */
 export class AppServiceWorker {
   static readonly provided = provideInAppScope(() => new AppServiceWorker())

@@ -1,4 +1,3 @@
-/** Events of a server form that is embedded in the app. */
 export type IframeFormEvent = 'ready' | 'success' | 'cancel' | 'error'
 
 const events: readonly unknown[] = ['ready', 'success', 'cancel', 'error'] satisfies IframeFormEvent[]

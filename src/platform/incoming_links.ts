@@ -24,8 +24,8 @@ export interface IncomingLink {
 const tapped = new Subject<string>()
 
 /**
- * Follows a link into the app that the user has tapped in a message. The app treats such a link like one from a
- * website, and asks before it changes or costs anything, since other people write the messages.
+ * Opens a link into the app that the user has tapped in a message. The app asks the user before such a link changes
+ * anything, since other people write the messages.
  */
 export const openDeepLink = (link: string): void => tapped.next(link)
 

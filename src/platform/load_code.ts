@@ -25,8 +25,8 @@ const failedModules = new Set<string>()
  */
 export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
   const name = needed.join()
-  // Whether an earlier import has failed. Read this before the first `await`: another import of the same files may be
-  // running, and its failure doesn't count as an earlier one.
+  // Whether an earlier import has failed. Read this before the first `await`, so that the failure of a simultaneous
+  // import doesn't count.
   const hasFailedBefore = failedModules.has(name)
   let hasFiles = false
   try {
@@ -34,8 +34,8 @@ export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed
     hasFiles = true
     return await load()
   } catch (error) {
-    // Never reload the app for a module without files: it belongs to an optional service, which some users block in
-    // their browser.
+    // A module without files belongs to an optional service, which some users block in their browser. Never reload
+    // the app because of such a module.
     if (needed.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
     const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())

@@ -112,9 +112,9 @@ export class ChannelProvider {
   }
 
   /**
-   * Opens the server's form for adding a payment card in a separate web view, and puts `entries` into the storage of
-   * that web view. Resolves to the form's result. Resolves to undefined if the native app doesn't support this, or if
-   * the app runs in a plain browser. The caller then has to show the form itself.
+   * Opens the server's form for adding a payment card in a separate web view, after putting `entries` into its
+   * storage. Resolves to undefined if the native app doesn't support this, or in a plain browser. The caller then has
+   * to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
     return this.call(openCardForm, { url, entries })

@@ -8,7 +8,7 @@ import type { ObservableValue } from '../kernel/state'
 export abstract class PhoneNetworkStatus {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ObservableValue<boolean>
-  /** Resolves when the internet responds. Has no timeout of its own. */
+  /** Checks whether the internet responds. Has no timeout, so `signal` has to set one. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
 
@@ -25,10 +25,7 @@ export class BrowserNetworkStatus extends PhoneNetworkStatus {
     return this.#isUp
   }
 
-  /**
-   * Checks whether the server can be reached. Any response proves this, even one that the app may not read. So
-   * `no-cors` is enough.
-   */
+  /** Checks whether the server can be reached. Any response proves this, so `no-cors` is enough. */
   async ping(signal: AbortSignal): Promise<boolean> {
     await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
     return true

@@ -55,8 +55,8 @@ export class PhonePositionSensor {
   }
 
   /**
-   * Emits the position whenever it changes. If the GPS signal is lost, this only calls `onFailure`, and goes on when
-   * the signal is back.
+   * Emits the position whenever it changes. If the GPS signal is lost, calls `onFailure` and continues when the
+   * signal is back.
    */
   watch({ isExact }: PositionOptions, onFailure?: (failure: PhonePositionFailure) => void): Observable<PhonePosition> {
     return new Observable(subscriber => {

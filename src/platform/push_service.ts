@@ -2,7 +2,6 @@ import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import type { ObservableValue } from '../kernel/state'
 
-/** A message in the push service's inbox. */
 export const InboxMessage = z.object({
   id: z.string(),
   title: z.string(),

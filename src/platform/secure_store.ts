@@ -8,7 +8,7 @@ export abstract class SecureStore {
   /** Emits the key of each text after it has been written or deleted. */
   readonly written = new Subject<string>()
   abstract read(key: string): Promise<string | undefined>
-  /** Writing undefined deletes the text. Resolves when it is stored. */
+  /** Stores a text, or deletes it if `text` is undefined. Resolves when the change is saved. */
   abstract write(key: string, text: string | undefined): Promise<void>
 }
 
@@ -26,8 +26,8 @@ interface Vault {
 }
 
 /**
- * Encrypts each text with a key that can't be exported from the browser. If the browser refuses to store data, texts
- * are kept in memory until the page is closed, so that the user can still sign in.
+ * Encrypts each text with a key that can't be exported from the browser. If the browser refuses to store texts, they
+ * stay in memory until the page is closed.
  */
 export class BrowserSecureStore extends SecureStore {
   /**
@@ -53,8 +53,8 @@ export class BrowserSecureStore extends SecureStore {
   }
 
   /**
-   * Writes to the same key run one after the other. Otherwise a text that is still being encrypted could be stored
-   * after it has been deleted.
+   * Several writes to the same key run one after the other. Otherwise a text that is still being encrypted could be
+   * stored after it has been deleted.
    */
   write(key: string, text: string | undefined): Promise<void> {
     const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))

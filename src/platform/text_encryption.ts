@@ -1,6 +1,5 @@
 const mark = 'sealed:'
 
-/** Whether a text is encrypted with `encryptText`. */
 export const isEncryptedText = (text: string | undefined): boolean => text?.startsWith(mark) === true
 
 /** Derives an encryption key from secret bytes. The key can't be exported. */

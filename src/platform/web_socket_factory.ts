@@ -6,8 +6,8 @@ export interface WebSocketAddress {
   readonly url: string
   readonly headers: Readonly<Record<string, string>>
   /**
-   * WebSocket subprotocols that contain the same data as the headers. They are used if the browser opens the socket
-   * instead of the native app, since browsers can't send headers with a WebSocket.
+   * WebSocket subprotocols with the same data as the headers. Browsers need them, since they can't send headers with
+   * a WebSocket.
    */
   readonly protocols: readonly string[]
 }
@@ -26,7 +26,7 @@ export interface WebSocketConnection {
 
 export type OpenWebSocketFunction = (address: WebSocketAddress, events: WebSocketEventHandlers) => WebSocketConnection
 
-/** Resolves to whether the native app opens the socket. */
+/** Resolves to false if the native app can't open the socket. The page then opens it itself. */
 const openSocket = defineNativeAppMethod<{ id: number } & Pick<WebSocketAddress, 'url' | 'headers'>, boolean>(
   'openSocket',
   z.catch(z.boolean(), false),

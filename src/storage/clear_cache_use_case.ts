@@ -5,8 +5,8 @@ import { SynchronousStorage } from '../platform/synchronous_storage'
 const dueKey = 'clear_due'
 
 /**
- * Why stored data has to be deleted at the next start: an unfinished sign-out, the demo, or a guest, who signed in
- * without "remember me".
+ * Why stored data has to be deleted at the next start. `user`: a sign-out hasn't finished. `guest`: the user has
+ * signed in without "remember me".
  */
 type DueReason = 'user' | 'demo' | 'guest'
 

@@ -18,5 +18,4 @@ export const measurementUnit = definePhoneWidePreference(
 export const galleryMode = definePhoneWidePreference('gallery_modes', z.enum(panoramaDisplayModes), 'instant')
 /** Whether the user wants to see frames around the animals on photos. */
 export const areAnimalRecognitionBoxesShown = definePhoneWidePreference('bounding_boxes_showing', z.boolean(), false)
-/** Whether the gallery has a heading for each day. */
 export const isGalleryGroupedByDay = definePhoneWidePreference('gallery_date_section', z.boolean(), true)

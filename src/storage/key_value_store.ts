@@ -29,10 +29,9 @@ const ownerPlace: [string, string] = ['', 'owner']
 const unread = 'unread'
 
 /**
- * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed are
- * deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. If another
- * window has cleared the database, it may contain another user's data: then this window reads no records and skips
- * writes.
+ * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed
+ * are deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. After
+ * another window has cleared the database, this window no longer uses it, since it may contain another user's data.
  */
 export class KeyValueStore {
   static readonly provided = provideInAppScope(get => {
@@ -55,8 +54,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Prefetches all records of a box (table) for the next call of `getAll`. While the app starts, the response of the
-   * database would otherwise wait until the first page is rendered.
+   * Prefetches all records of a box (table) for the next call of `getAll`. Otherwise, while the app starts, the
+   * records would only arrive after the first page is rendered.
    */
   readAhead(box: string): void {
     const entries = this.#readBox(box)
@@ -105,8 +104,7 @@ export class KeyValueStore {
   }
 
   /**
-   * Resolves to whether the record was stored. Check this for data that must not be lost, and tell the user if it
-   * failed.
+   * Resolves to false if the record couldn't be stored. For data that must not be lost, check this and tell the user.
    */
   put(box: string, key: string, value: JsonObject): Promise<boolean> {
     return this.putAll(box, { [key]: value })

@@ -55,7 +55,7 @@ export class PreferenceStore {
     get => new PreferenceStore(get(SynchronousStorage), get(ClearCacheUseCase)),
   )
 
-  /** The user to whom the stored lasting choices belong. Lasting choices survive sign-out. */
+  /** The user who owns the stored choices that survive sign-out. */
   #owner: string | undefined
   readonly #entries = new Map<
     string,

@@ -5,7 +5,6 @@ import { getShortMonthName, padToTwoDigits } from './date_formats'
 // Charges, ends and pauses of plans have a date without a time. The server sends midnight in UTC, which is still the
 // previous evening in America. So these dates are read in UTC, never in the phone's time zone.
 
-/** Converts the server's timestamp of a billing date, such as the next charge or the end of a plan, into a date. */
 export function getBillingDateFromEpochMs(epochMs: number): Temporal.PlainDate
 export function getBillingDateFromEpochMs(epochMs: number | undefined): Temporal.PlainDate | undefined
 export function getBillingDateFromEpochMs(epochMs: number | undefined): Temporal.PlainDate | undefined {
@@ -25,7 +24,6 @@ export function parseBillingDate(text: string | undefined): Temporal.PlainDate |
 /** Today's date in UTC, from which the server counts days. */
 export const getTodayInUtc = (): Temporal.PlainDate => Temporal.Now.plainDateISO('UTC')
 
-/** Today's date in the phone's time zone. */
 export const getTodayInPhoneTimeZone = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
 
 /** Number of calendar days until a date. Negative if it has passed. */

@@ -28,9 +28,9 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * Returns a period of the given type: the `day` itself, the 7 days from `day` on, the month of `day`, or the three
-   * months that begin with the month of `day`. `stepsBack` moves the period back by this number of days, weeks or
-   * months (months also for a quarter). A week, month or quarter that would exceed the bounds is moved or shortened.
+   * Returns the `day` itself, the 7 days from `day` on, the month of `day`, or the three months that begin with the
+   * month of `day`. `stepsBack` moves the period back by days, weeks or months; a quarter is also moved by months. A
+   * period that exceeds the bounds is moved or shortened.
    */
   static forPeriod(
     type: TrackerType,
@@ -74,7 +74,6 @@ export class BoundedDateRange {
   }
 }
 
-/** A range of local time. */
 export interface TimeRange {
   readonly start: Temporal.PlainDateTime
   readonly end: Temporal.PlainDateTime
@@ -91,7 +90,6 @@ export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | und
   return compare(start, end) > 0 ? undefined : { start, end }
 }
 
-/** Today's date in the phone's time zone. */
 export function getCurrentPhoneDate(): Temporal.PlainDate {
   return Temporal.PlainDate.from(getPhoneLocalDateTime())
 }
@@ -121,7 +119,6 @@ export function getFirstDayOfWeek(): number {
   return found ? Number(found[0]) : 1
 }
 
-/** Returns the seven days of the week, as a row of a calendar. */
 export function getDatesInSameWeek(
   day: Temporal.PlainDate,
   firstDay = getFirstDayOfWeek(),

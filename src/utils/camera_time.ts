@@ -1,7 +1,6 @@
 /** A time with the UTC offset of the camera that recorded it. It's shown in the camera's time zone, not the phone's. */
 export interface TimeWithUtcOffset {
   readonly epochMs: number
-  /** Offset of the camera's time zone from UTC. */
   readonly offsetMs: number
 }
 
@@ -86,7 +85,6 @@ export function treatLocalTimeAsUtc(wall: Temporal.PlainDateTime): TimeWithUtcOf
   return { epochMs: wall.toZonedDateTime('UTC').epochMilliseconds, offsetMs: 0 }
 }
 
-/** Returns the phone's current local time. */
 export function getPhoneLocalDateTime(): LocalDateTime {
   return localDateTime(fromMillisecondsSinceEpoch(Date.now()))
 }

@@ -153,7 +153,6 @@ function monthAndDay(date: Time | Temporal.PlainDate): string {
   return `${getShortMonthName(date)} ${date.day}`
 }
 
-/** Month and day in the order of the user's region. */
 function shortDate({ month, day }: Time, separator: string): string {
   return (AppConfig.userRegion === 'us' ? [month, day] : [day, month]).join(separator)
 }

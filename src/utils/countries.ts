@@ -22,8 +22,8 @@ export function serializeUserCountry({ method, countryCode }: UserCountryModel):
 }
 
 /**
- * Normalizes country codes from geocoders. They have separate codes for England, Scotland and so on, which are replaced
- * by the code of the United Kingdom.
+ * Normalizes country codes from geocoders. Replaces separate codes for England, Scotland and so on with the code of
+ * the United Kingdom.
  */
 export function normalizeCountryCode(code: string): string {
   const upper = code.toUpperCase()

@@ -9,7 +9,7 @@ import {
 import { dateAndMeasurementTexts, monthNames, weekdayNames } from './format_texts'
 import { makeSpacesNonBreaking } from './text'
 
-// Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read
+// Dates are formatted without `Intl`, because it's ten times slower and would slow down scrolling. The region is read
 // at each call, since a sign-in can change it.
 
 /** Hours and minutes, as in device settings. `LocalDateTime` and `Temporal.PlainTime` are compatible. */
@@ -137,12 +137,10 @@ export function getMonthName({ month }: Pick<CalendarDay, 'month'>): string {
   return monthNames[month - 1] ?? ''
 }
 
-/** Returns the abbreviated name of the month, such as "Jan". */
 export function getShortMonthName(date: Pick<CalendarDay, 'month'>): string {
   return getMonthName(date).slice(0, 3)
 }
 
-/** Returns the abbreviated name of the weekday, such as "Mon". */
 export function getShortWeekdayName({ dayOfWeek }: { readonly dayOfWeek: number }): string {
   return (weekdayNames[dayOfWeek - 1] ?? '').slice(0, 3)
 }

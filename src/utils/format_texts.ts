@@ -1,6 +1,5 @@
 import { defineTexts } from '../kernel/texts'
 
-/** Texts within dates and measurements. */
 export const dateAndMeasurementTexts = defineTexts({
   today: 'Today',
   yesterday: 'Yesterday',

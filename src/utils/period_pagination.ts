@@ -66,7 +66,7 @@ export class CalendarPeriodPagination {
     return BoundedDateRange.forPeriod(this.type, this.anchor, this.bounds, page)
   }
 
-  /** Number of the page with the oldest period. */
+  /** Index of the page with the oldest period. */
   get lastPage(): number {
     const { first, last } = this.bounds
     if (this.type === 'month' || this.type === 'quarter') return countMonthsBetween(first, this.anchor)
@@ -89,10 +89,9 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Call this when the user has turned to another page. Only concerns pages that show a week. At both ends of the
-   * data, a week is moved so that all of its days have data. It then overlaps with the neighboring week. If the user
-   * has turned to such a week, moves the other weeks, so that they don't show the same days again. Returns the same
-   * instance if nothing changes.
+   * Call this when the user has turned to another page. The first and the last week are moved so that all of their
+   * days have data. If the user has turned to one of them, moves the other weeks as well, so that they don't show the
+   * same days again.
    */
   alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this

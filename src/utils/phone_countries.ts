@@ -4,7 +4,6 @@ import { nationalitiesByCountryCode } from './nationalities'
 
 // This file is large. Only import it from components that are loaded on demand together with a phone field.
 
-/** A country or territory with its dialing code. */
 export interface CountryWithDialingCode {
   readonly code: CountryCode
   /** In English: "Germany". */
@@ -41,7 +40,6 @@ const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
 /** Removes accents and case for the search. */
 const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-/** Searches countries by name, nationality or dialing code. */
 export function findCountries(query: string): readonly CountryWithDialingCode[] {
   const wanted = plain(query.trim())
   return getCountriesWithDialingCodes().filter(({ code, name, nationality, dialCode }) =>

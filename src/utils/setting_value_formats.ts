@@ -43,7 +43,6 @@ export function decimalInputFilter(former: string, typed: string): string {
   return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
 }
 
-/** Formats a latitude or longitude with six decimals: "44.123400". */
 export function formatCoordinate(degrees: number): string {
   return degrees.toFixed(6)
 }

@@ -246,7 +246,9 @@ const cities: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   },
 }
 
-/** Country of a time zone such as "America/Indiana/Knox". Undefined for those without one, such as "UTC". */
+/**
+ * Country of a time zone such as "America/Indiana/Knox". Undefined for time zones without a country, such as "UTC".
+ */
 export function getTimeZoneCountry(timeZone: string): string | undefined {
   const [region = '', ...rest] = timeZone.split('/')
   const countries = Object.hasOwn(cities, region) ? cities[region] : undefined

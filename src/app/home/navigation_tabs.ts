@@ -11,7 +11,6 @@ const files = import.meta.glob<NavigationTab>('../../features/*/navigation_tab.t
 const placeOf = ({ place }: NavigationTab) => navigationTabOrder.indexOf(place)
 const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 
-/** Returns the tabs that are available, depending on feature flags. */
 export function useNavigationTabs(): readonly NavigationTab[] {
   const flags = useDependency(Gatekeeper)
   useObservableValue(flags.told)

@@ -3,7 +3,6 @@ import { serializeUserCountry, type UserCountryModel } from '../../utils/countri
 import { type ApiCall, type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
 import { login } from './session'
 
-/** Data of a new account. */
 export interface SignUpModelEu {
   readonly name: string
   readonly lastName: string

@@ -6,8 +6,6 @@ import {
 } from '../../models/feeders/feeder_calibration'
 import { buildApiPath, createApiCall } from '../api_call'
 
-// Feeders are identified by their cloud IDs.
-
 export const getFeederCalibration = (cloudId: number) =>
   createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
     responseSchema: FeederCalibrationStateModel,

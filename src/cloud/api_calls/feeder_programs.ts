@@ -9,7 +9,6 @@ import { buildApiPath, createApiCall } from '../api_call'
 
 // Feeders are identified by their cloud IDs.
 
-/** All programs of the user, on any feeder. */
 export const getFeederPrograms = () =>
   createApiCall('GET', '/api/v1/feeder/programs', {
     responseSchema: createListResponseSchema(FeederProgramModel, 'feeding program'),

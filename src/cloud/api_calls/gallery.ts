@@ -9,10 +9,7 @@ import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 export interface GalleryApiVersionOptions {
   /** Whether the response contains short URLs for photos and videos. Loading them requires the media token. */
   readonly shortUrls?: boolean
-  /**
-   * Whether a request for the next part of a list tells the server the times of the last loaded item. Otherwise, the
-   * server uses an offset.
-   */
+  /** Whether a request for more items contains the times of the last loaded item instead of an offset. */
   readonly cursorBased?: boolean
   /** Whether to use the older API, which identifies items by their GUID alone. */
   readonly oldApi?: boolean
@@ -74,7 +71,6 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
   tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
 })
 
-/** Loads the media that match a filter. */
 export const getImages = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
   createApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
@@ -114,7 +110,6 @@ export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionO
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Resolves to the updated items. */
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersionOptions = {}) =>
   createApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
@@ -136,7 +131,9 @@ export const deleteUserImages = (request: FilterRequestModel) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Requests the HQ version of a photo or video. With `force`, a video is charged if the plan has none left. */
+/**
+ * Requests the HQ version of a photo or video. With `force`, the user is charged if the plan has no HQ videos left.
+ */
 export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
   createApiCall('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },

@@ -32,13 +32,13 @@ export interface OnboardModel {
   readonly carrier?: string | undefined
 }
 
-/** Type of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
+/** Loads the type of a device, even if it has no owner yet. Rejects if no device has this IMEI. */
 export const getSimSupport = (imei: string) =>
   createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {
     responseSchema: SimInformationModel,
   })
 
-/** Type and SIM cards of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
+/** Type and SIM cards of a device, even if it has no owner yet. Rejects if no device has this IMEI. */
 export const getSimInformation = (imei: string) =>
   createApiCall('GET', buildApiPath`/api/v2/device-management/device/${imei}/type`, {
     responseSchema: SimInformationModel,
@@ -85,7 +85,6 @@ export const startOnboarding = (category: string, device: OnboardModel) =>
     alreadyAppliedCodes: alreadyStarted,
   })
 
-/** Devices that can be replaced by a new one. */
 export const getReplaceableDevices = () =>
   createApiCall('GET', '/api/v1/device-management/devices/replaceable', {
     responseSchema: createListResponseSchema(CameraModel, 'device'),
@@ -96,7 +95,6 @@ const replacements = '/api/v1/device-management/devices/replacement'
 export const getDeviceReplacement = (id: number) =>
   createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
-/** The IDs of a new device and of the old device that it replaces. */
 export interface ReplacementDeviceIds {
   readonly newDevice: string
   readonly oldDevice: string

@@ -13,7 +13,6 @@ export const getCards = () =>
 export const checkPaymentStatus = () =>
   createApiCall('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
 
-/** Pays all outstanding amounts with this card. */
 export const repayArrears = (paymentCardId: string) =>
   createApiCall('POST', '/api/v4/subscription-management/repay-arrears', {
     ...paymentApiCallOptions,

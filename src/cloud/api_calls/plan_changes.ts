@@ -58,8 +58,8 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /**
- * Adds a feature to the device's plan, which charges the user's card. If the user has already paid for the feature,
- * nothing is charged. Only then, pass `wasAdded`, which checks whether the feature was added if the response is lost.
+ * Adds a feature to the device's plan. This charges the user's card, unless the feature is already paid. Only in that
+ * case, pass `wasAdded`: if the response is lost, it checks whether the feature was added.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
   createApiCall(

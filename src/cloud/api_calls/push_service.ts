@@ -51,6 +51,5 @@ export const getInboxMessageContent = (channel: string, id: string) =>
     responseSchema: z.object({ html: z.string() }),
   })
 
-/** WebSocket URL for messages to an open app. */
 export const getPushMessageSocketUrl = (channel: string) =>
   appBuildTimeSettings.pushUrl.replace(/^http/, 'ws') + buildApiPath`/channels/${channel}/news`

@@ -36,7 +36,6 @@ const AvgRwsStatusAggregation = defineServerEnum({
 })
 export type AggregatedWeatherValueKind = (typeof AvgRwsStatusAggregation.members)[number]
 
-/** A number, or a string that contains one. */
 const reading = z.pipe(
   z.union([z.number(), z.string()]),
   z.transform(value => {

@@ -28,9 +28,7 @@ const statesByWord = new Map<string, ChatHandoverState>([
   ['agent_active', 'agentActive'],
 ])
 
-/**
- * Parses who answers in the chat. In any state that isn't listed above, such as after a timeout, this is the assistant.
- */
+/** Parses who answers in the chat. All states that aren't in `statesByWord` mean the assistant. */
 const handoverState = z.pipe(
   z.string(),
   z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
@@ -72,7 +70,6 @@ const ConversationEventModel = z.object({
   details: createOptionalSchema(z.object({ agent_name: createOptionalSchema(z.string()) })),
 })
 
-/** All messages and events of a chat session. */
 export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
 const ConversationHistoryModel = z.object({
   summary: z.object({ current_state: handoverState }),

@@ -65,7 +65,7 @@ const ask =
     })
   }
 
-/** Weather at a time in seconds since 1970, or now. */
+/** Weather now, or at a given time in seconds since 1970. */
 export const getWeatherConditions = ask({
   operationName: 'WeatherConditionsQuery',
   alias: 'weatherConditions',

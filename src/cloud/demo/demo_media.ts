@@ -177,7 +177,6 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
 
 export const latestDemoMediaTimeMs = Math.max(...items.map(({ createdDateTime }) => Date.parse(createdDateTime)))
 
-/** The latest item of each camera. */
 export const latestDemoMediaPerCamera = Object.values(cameras).flatMap(device => {
   const newest = demoMedia.find(item => item.deviceId === device.deviceId)
   return newest ? [{ ...newest, imageTags: [] }] : []

@@ -245,7 +245,6 @@ const quotes: Readonly<Record<number, { readonly month: Quote; readonly year: Qu
   },
 }
 
-/** Price of a change to a plan, with monthly or yearly billing. */
 export function getDemoPlanChangePrice(planId: number, months: number) {
   const quote = quotes[planId]?.[months === 1 ? 'month' : 'year']
   if (!quote) return undefined

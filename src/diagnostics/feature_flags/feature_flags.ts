@@ -4,7 +4,6 @@ interface Flag {
   readonly byDefault: boolean
 }
 
-/** All remote feature flags. */
 export const FeatureFlags = {
   gallery360Animation: { key: 'gallery_360_animation', byDefault: false },
   vovaririForecast: { key: 'vovariri_forecast', byDefault: true },

@@ -12,8 +12,7 @@ const boxes = new KeyValueStore()
 const noConnection = new AppFailure('unreachable', 'on purpose')
 
 /**
- * The group names on a simulated server. The server applies each change, but its first response is lost because the
- * connection breaks.
+ * The group names on a simulated server. The server applies all changes, but the response to the first one is lost.
  */
 let names: string[]
 let isOffline: boolean

@@ -41,7 +41,6 @@ const refused = new AppFailure('refused', 'on purpose', { status: 500 })
 const requestsTo = (path: string) => requests.filter(each => each.path.includes(path))
 const shown = () => local.cameras.records.value
 
-/** Starts the app with these cached devices. */
 function start(...cached: [number, object][]): void {
   const records = cached.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),

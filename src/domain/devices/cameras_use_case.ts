@@ -194,7 +194,7 @@ export class CamerasUseCase {
     })
   }
 
-  /** Loads the plans of the devices, except shared devices whose plans the user may not see. */
+  /** Loads the plans of the devices. Leaves out shared devices if the user isn't allowed to see their plans. */
   async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const visible = devices.filter(device => hasPermission(device, 'viewSubscription'))
     if (visible.length === 0) return new Map()

@@ -29,7 +29,6 @@ export function deviceAnalyticsProperties(camera: AppCameraModel, options: Optio
   }
 }
 
-/** The analytics event for requesting this type of photo or video. */
 export function getPhotoOrVideoRequestEventName(type: OnDemandType): string | undefined {
   if (type.startsWith('video')) return 'Device Card_OnDemand_Video'
   if (type === 'photo180') return undefined

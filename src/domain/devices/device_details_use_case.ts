@@ -42,13 +42,13 @@ interface LateRecordChange {
   readonly change: DeviceDetailsChange
   readonly madeAtMs: number
   /**
-   * The values that the user may have seen when making the change, by device ID. If the server's values differ from
-   * all of them by now, somebody else has changed the record, and this change isn't applied.
+   * The values that the user may have seen before the change, by device ID. If the server now has other values,
+   * somebody else has changed them, and the change isn't applied.
    */
   readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
 }
 
-/** Changes device records on the server, and then in the app. */
+/** Changes details of devices, such as their names, first on the server and then in the app. */
 export class DeviceDetailsUseCase {
   static readonly provided = provideInHomeScope(
     get => new DeviceDetailsUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),

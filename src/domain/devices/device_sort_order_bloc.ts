@@ -115,8 +115,8 @@ export class DeviceSortOrderBloc {
     typeOfView: string | undefined,
   ): boolean {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
-    // Signing out aborts the request, which needs no message. After other errors, tell the user, since the list shows
-    // the previous order again.
+    // Show no message after a sign-out, which aborts the request. After other errors, the list shows the previous
+    // order again, so tell the user.
     if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(errorMessage, { type: 'error' })
     return !failure
   }

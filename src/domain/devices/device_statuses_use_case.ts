@@ -8,7 +8,6 @@ import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_provider'
 
-/** When the statuses of each kind of device were last received. */
 const statusesReceivedAt = defineUserPreference(
   'statuses_told_at',
   z.object({ cameras: z.optional(z.number()), feeders: z.optional(z.number()) }),

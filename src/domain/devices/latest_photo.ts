@@ -3,7 +3,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
-/** Returns what a device's record contains about the device's latest photo or video. */
+/** Returns the photo fields of a device, taken from its latest photo or video. */
 export function getLatestPhotoDetails(item: GalleryItemModel, hasShortUrls: boolean) {
   const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
   const previews = previewUrls(item)

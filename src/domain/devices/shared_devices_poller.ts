@@ -9,10 +9,7 @@ import { CamerasBloc } from './cameras_bloc'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 
-/**
- * While a page shows the devices, checks regularly whether other users have changed what they share: a new offer, a
- * withdrawn device, or changed permissions.
- */
+/** While a page shows the devices, checks regularly whether other users have changed what they share. */
 export class SharedDevicesPoller {
   static readonly provided = provideInHomeScope(
     get =>

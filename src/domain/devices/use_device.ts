@@ -9,5 +9,5 @@ export function useDeviceById(id: string): AppCameraModel | undefined {
   return useObservableValue(cameras.records, all => all?.find(camera => camera.id === id))
 }
 
-/** The current record of a device. Until it's loaded, returns `opened`, the record with which the page was opened. */
+/** Returns the current data of a device. Until that is loaded, returns `opened`, with which the page was opened. */
 export const useUpToDateDevice = (opened: AppCameraModel): AppCameraModel => useDeviceById(opened.id) ?? opened

@@ -6,7 +6,6 @@ const modelsOf = (cameras: readonly AppCameraModel[]): string =>
 const hasActivePlan = ({ subscription }: AppCameraModel): boolean => subscription?.subscriptionStatus === 'active'
 const hasLiveView = ({ subscription }: AppCameraModel): boolean => subscription?.liveViewSubscriptionEnabled === true
 
-/** The user's analytics properties about their devices. */
 export function getUserDevicesAnalyticsProperties(cameras: readonly AppCameraModel[] = []) {
   const owned = cameras.filter(({ isForeign }) => !isForeign)
   const shared = cameras.filter(({ isForeign }) => isForeign)

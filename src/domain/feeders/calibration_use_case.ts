@@ -122,8 +122,8 @@ export class CalibrationUseCase {
 
   /**
    * Call this when a device card shows a feeder. Loads the calibration state if the feeder was never calibrated, or
-   * if the app was closed during a measurement that this phone has started. In the second case, the user has probably
-   * left the feeder. So the measurement is canceled, unless it's part of a first calibration.
+   * if the app was closed during a measurement. In the second case, the measurement is canceled, since the user has
+   * probably left the feeder. Only a first calibration continues.
    */
   loadIfNeeded(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
@@ -190,7 +190,8 @@ export class CalibrationUseCase {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
-    // Load the state after the cancellation, unless a new measurement has started meanwhile, which is polled already.
+    // Load the state after the cancellation. If a new measurement has started meanwhile, its state is already being
+    // polled.
     if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.startPolling(feeder)
   }
 

@@ -57,9 +57,8 @@ const deliveryLimitMs = 15_000
  */
 const shortestFeedingMs = 5000
 /**
- * Time limit after a feeding request whose response was lost. Within this time, an idle feeder counts as one that
- * hasn't received the request. If the app only checks the feeder later, the feeder may have fed and be idle again, so
- * the result is unknown.
+ * After a lost response, an idle feeder means that the request hasn't arrived. After this time, it proves nothing:
+ * the feeder may have fed and be idle again.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
@@ -87,10 +86,7 @@ export class FeedNowBloc {
       ),
   )
 
-  /**
-   * Feeders with a request in flight. Until the request is done, the state that such a feeder reports isn't taken as
-   * the result of the feeding.
-   */
+  /** Feeders with a request in flight. Their reported state isn't taken as the result of the feeding yet. */
   readonly #inFlight = new Set<string>()
   readonly #disposables = new DisposableResources()
 
@@ -128,8 +124,8 @@ export class FeedNowBloc {
     this.#inFlight.add(id)
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
     const request = this.requests.feedNow(feeder, seconds, speed)
-    // Load the dispensed amount after sending the feeding request, which is more urgent. That's early enough, since the
-    // feeder needs some seconds before it dispenses anything.
+    // Load the amount dispensed before this feeding. There is still time for this after sending the request, because
+    // the feeder only starts after some seconds.
     const dispensed = waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
@@ -142,8 +138,7 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
-        // The feeder can't receive requests at the moment, but the app's cached data doesn't show this yet. So reload
-        // the device.
+        // The feeder is unreachable, but the cached data doesn't show this yet. So reload the device.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
@@ -152,8 +147,8 @@ export class FeedNowBloc {
     } finally {
       this.#inFlight.delete(id)
     }
-    // Load the feeder's state at once, while the feeder is probably still feeding. Once the app has seen this, it
-    // knows that the next result belongs to this feeding and not to an earlier one.
+    // Load the feeder's state at once, while it's probably still feeding. Then the app knows that the next result
+    // belongs to this feeding, not to an earlier one.
     this.requests.pollNow()
   }
 

@@ -21,9 +21,8 @@ import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_us
 const pollIntervalMs = 10_000
 
 /**
- * Sends requests to feed, and polls the state of feeders. A feeder is polled while the result of its feeding is
- * awaited. While a page shows feeders, those that are busy or getting ready for requests are polled, too. Polling
- * pauses while the app is in the background.
+ * Sends requests to feed, and polls the state of feeders while the app is in the foreground. Polls feeders whose
+ * feeding result is awaited. While a page shows feeders, also polls the busy ones.
  */
 export class FeedNowUseCase {
   static readonly provided = provideInHomeScope(

@@ -18,7 +18,6 @@ export const getFeedNowAnalyticsProperties = (feeder: AppCameraModel, seconds?: 
   speed: speed ?? '',
 })
 
-/** Analytics properties for the alerts about a low or empty hopper. */
 export const getHopperAlertAnalyticsProperties = (feeder: AppCameraModel, action?: boolean) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
@@ -37,14 +36,12 @@ export const getFeedUsageAnalyticsProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? 0,
 })
 
-/** Analytics properties for firmware updates. */
 export const getFirmwareUpdateAnalyticsProperties = (feeder: AppCameraModel) => ({
   imei_number: feeder.imei,
   device_name: feeder.name,
   subscription_status: planStatusOf(feeder),
 })
 
-/** Analytics properties for refills of the hopper. */
 export const getHopperRefillAnalyticsProperties = (feeder: AppCameraModel) => ({
   subscription_level: planOf(feeder),
   subscription_status: planStatusOf(feeder),
@@ -54,7 +51,6 @@ export const getHopperRefillAnalyticsProperties = (feeder: AppCameraModel) => ({
   feed_level: feeder.feedLevel ?? '',
 })
 
-/** Analytics properties for the planner of feeding programs. */
 export const getFeedingPlannerAnalyticsProperties = (feeder: AppCameraModel, programCount?: number) => ({
   'Subscription Status': planOf(feeder),
   'Battery level': feeder.battery,
@@ -64,7 +60,6 @@ export const getFeedingPlannerAnalyticsProperties = (feeder: AppCameraModel, pro
   'Device Model': feeder.model,
 })
 
-/** Analytics properties for a single feeding program. */
 export const getFeedingProgramAnalyticsProperties = (feeder: AppCameraModel) => {
   const { 'SIM Status': _, ...others } = getFeedingPlannerAnalyticsProperties(feeder)
   return others
@@ -76,7 +71,6 @@ interface ChosenFeedingTime {
   readonly days?: readonly string[]
 }
 
-/** Analytics properties for a feeding time that is being added. */
 export const getFeedingTimeAnalyticsProperties = (
   feeder: AppCameraModel,
   { time, speed, days }: ChosenFeedingTime = {},
@@ -98,7 +92,6 @@ interface CalibrationStep {
   readonly isRecalibration?: boolean
 }
 
-/** Analytics properties for the steps of a calibration. */
 export const getCalibrationAnalyticsProperties = (
   feeder: AppCameraModel,
   { size, feedType, reason, isRecalibration }: CalibrationStep = {},

@@ -7,7 +7,6 @@ import { defineUserPreference } from '../../storage/preference_store'
 /** Default for the hopper's capacity in pounds, used until the user has chosen one. */
 const defaultHopperSize = 300
 
-/** Limits for the duration of a feeding. */
 export const feedingDurationRangeSeconds = { min: 5, max: 60 }
 export const getFeedingDurationPreference = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
 export const getFeedingSpeedPreference = (id: string) =>

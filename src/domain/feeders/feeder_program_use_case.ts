@@ -73,15 +73,14 @@ export class FeederProgramUseCase {
     return this.#load.run(when)
   }
 
-  /** Reloads the programs unless they were loaded a moment ago. */
   async refreshIfStale(): Promise<void> {
     if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
   }
 
   /**
-   * Creates a feeding program. When retrying after an unknown outcome, pass as `before` the programs that existed
-   * before the first attempt. If the first attempt has created the program after all, this method updates that
-   * program. If it created a second one, the feeders would feed twice.
+   * Creates a feeding program. To retry after an unknown outcome, pass as `before` the programs that existed before
+   * the first attempt. If that attempt did create the program, this method updates it, since a duplicate would feed
+   * twice.
    */
   async createProgram(
     name: string,

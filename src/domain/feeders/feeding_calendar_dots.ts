@@ -31,8 +31,8 @@ export function convertServerColorToCss(text: string): string {
 export const getFeederProgramStatusDate = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
- * Returns what a feeder's calendar shows on one day: one dot for each program that has fed or will feed on this day,
- * no matter how often. If the feeder has no program, today and all later days show a bar instead.
+ * Returns what a feeder's calendar shows on one day: one dot for each program that feeds on this day. If the feeder
+ * has no program, today and all later days show a bar instead.
  */
 export function getCalendarFeedingDots(
   day: Temporal.PlainDate,

@@ -39,8 +39,8 @@ export class MediaBatchOperation {
   }
 
   /**
-   * Stops after the current batch. The request for this batch gets a few seconds to finish: if it were aborted at once,
-   * the app wouldn't know whether the server has applied it.
+   * Stops after the current batch. The request for this batch gets a few seconds to finish. After an abort, the app
+   * wouldn't know whether the server has applied it.
    */
   cancel(): void {
     if (this.isCancelled) return

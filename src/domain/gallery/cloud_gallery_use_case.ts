@@ -78,8 +78,7 @@ export class CloudGalleryUseCase {
   }
 
   /**
-   * The user's cameras by cloud ID. Undefined until they are loaded. Emits only if a detail changes that gallery items
-   * contain.
+   * The user's cameras by cloud ID. Undefined until they are loaded. Only emits changes that affect gallery items.
    */
   get devices(): ObservableValue<Devices | undefined> {
     return this.#devices
@@ -161,7 +160,6 @@ export class CloudGalleryUseCase {
     return (await this.cloud.send(getMediaCount(createGalleryFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
-  /** Counts the media that were uploaded after a time. */
   async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
     const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
     return (
@@ -189,7 +187,6 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** Adds or removes favorites. Resolves to the updated items. */
   updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
     const updates = items.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
     return this.cloud.send(updateFavorites(updates, this.#version))
@@ -210,9 +207,8 @@ export class CloudGalleryUseCase {
   }
 
   /**
-   * Checks that the request returns exactly this item, and rejects otherwise. Call this before deleting everything
-   * after a position in the server's list: if the list has changed since it was loaded, the wrong media would be
-   * deleted.
+   * Rejects unless the request returns exactly this item. Call this before deleting everything after a position in
+   * the server's list. If the list has changed, the wrong media would be deleted.
    */
   async verifyPosition(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })

@@ -22,7 +22,7 @@ import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './ga
 const creek = { id: '530_1', name: 'Creek', isForeign: false }
 const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
 
-/** One photo a minute, newest first. */
+/** A photo that was taken `number` minutes after midnight. */
 const photo = (number: number) => ({
   imageGuid: `photo${number}`,
   deviceId: 7,

@@ -64,8 +64,8 @@ export class GalleryBloc {
     )
 
   /**
-   * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the
-   * app's icon when it loads, since the badge also counts other notifications.
+   * Creates the list for a page that a notification has opened. Unlike other lists, this one doesn't clear the badge
+   * on the app's icon, since the badge also counts other notifications.
    */
   static readonly ofNotification = (filter: FilterModel) => (get: DependencyGetter) => {
     const gallery = GalleryBloc.of(filter)(get)
@@ -130,7 +130,7 @@ export class GalleryBloc {
     this.#opened.add(() => this.#loading.abort())
   }
 
-  /** Whether this is the list of a single linked item, without neighbors to swipe to. */
+  /** Whether the list contains only one item, which was opened by a link. */
   get isSingleItem(): boolean {
     return this.#isOfOne
   }
@@ -156,7 +156,6 @@ export class GalleryBloc {
     return this.#paging
   }
 
-  /** Emits when the grid should scroll to the newest media. */
   get scrollToTopRequests(): Observable<void> {
     return this.#topWanted
   }
@@ -184,7 +183,6 @@ export class GalleryBloc {
     this.#loadedAt = Number.NEGATIVE_INFINITY
   }
 
-  /** Scrolls to the newest media and reloads the list. */
   backToTop(): void {
     this.#topWanted.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
@@ -214,7 +212,7 @@ export class GalleryBloc {
     if (this.#hasStarted) void this.refresh()
   }
 
-  /** Reloads the first page. Never rejects: the result shows in `imageLists`. */
+  /** Reloads the first page. Never rejects: `imageLists` contains the error. */
   async refresh({ isPull = false } = {}): Promise<void> {
     this.#hasStarted = true
     this.#loading.abort()
@@ -260,9 +258,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Appends the next page, or several at once if the user scrolls fast. Does nothing while loading or at the end of the
-   * list. Retries after a failure. The list ends when the server returns an empty page, whatever the total count says,
-   * since that may be outdated.
+   * Appends the next page, or several at once if the user scrolls fast. Does nothing while loading or at the end of
+   * the list. Retries after a failure. The list ends with an empty page, because the total count can be outdated.
    */
   async loadMore(count = pageSize): Promise<void> {
     const { data } = this.imageLists.value
@@ -424,9 +421,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Sets `loadedUntil` to the time of the latest upload. From then on, only later uploads are reported as new. So
-   * this does nothing if the latest upload is a new photo that isn't in the list yet: the user would never be told
-   * about it.
+   * Sets `loadedUntil` to the time of the latest upload. Only later uploads are then reported as new. So this does
+   * nothing while a new photo is missing in the list: otherwise, it would never be reported.
    */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
@@ -524,8 +520,8 @@ export class GalleryBloc {
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current))
         return appendGalleryItems(lists, loaded.slice(overlapAt + 1))
-      // Items are sorted from new to old. If the last loaded item isn't newer than the current item, the current item
-      // would be loaded by now. So it was deleted on the server.
+      // The list already contains items that are as old as the current item, but not the current item itself. So it
+      // was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)

@@ -11,7 +11,7 @@ import { PreferenceStore, type StoredPreference } from '../../storage/preference
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 import { newMediaCountByGallery, totalMediaCountByGallery } from './gallery_view_history'
 
-/** Whose media a stored page contains: those of all cameras (`general`), or of one camera. */
+/** Whether a stored page contains the media of all cameras (`general`) or of one camera. */
 type PageOwner = 'general' | { readonly deviceId: string }
 
 /**
@@ -59,7 +59,6 @@ export class GalleryInitialPageCacheUseCase {
     await undefinedOnError(this.pages.editPages([undefined, device?.physicalDeviceIdentifier], update))
   }
 
-  /** Removes items from all stored pages. */
   async removeItems(removed: readonly GalleryItemModel[]): Promise<void> {
     const guids = new Set(removed.map(item => item.imageGuid))
     const deviceIds = new Set(removed.map(({ device }) => device?.physicalDeviceIdentifier))

@@ -38,7 +38,5 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 }
 
-/**
- * The storage key for the first gallery page of a device. Without an ID, the key for the first page with all devices.
- */
+/** The storage key for the first gallery page of a device, or of all devices if `deviceId` is undefined. */
 export const pageKey = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')

@@ -29,7 +29,7 @@ export interface ImageLists extends GalleryItemsByDate {
   readonly source: 'cache' | 'cloud'
   /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
   readonly expectedNew: number
-  /** Media that were uploaded later are marked as new. Undefined once the user has seen the marks. */
+  /** Media that were uploaded after these times are marked as new. Undefined once the user has seen the marks. */
   readonly lastSeen: MediaLastSeenTimes | undefined
   /** The list contains everything that was uploaded until this time, by the server's clock. */
   readonly loadedUntil?: string | undefined
@@ -114,8 +114,8 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Loads the page after the last item. If items are removed meanwhile, positions shift on the server and the page
-   * would miss some items, so it is loaded again.
+   * Loads the page after the last item. If items are removed meanwhile, loads the page again: the positions on the
+   * server have shifted, so some items would be missing.
    */
   async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>) {
     for (;;) {
@@ -131,7 +131,6 @@ export class GalleryMediaStore {
     if (remaining.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(remaining)))
   }
 
-  /** Replaces items of the list with newer versions of them, which have the same GUIDs. */
   replace(fresh: readonly GalleryItemModel[]): void {
     this.#change(lists => replaceGalleryItemsByGuid(lists, this.withLocalChanges(fresh)))
   }

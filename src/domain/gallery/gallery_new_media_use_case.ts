@@ -7,7 +7,7 @@ import { anyGalleryLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
   readonly gallery: number
-  /** The times of cameras that have their own, by cloud ID. For all other cameras, `gallery` applies. */
+  /** Separate times for some cameras, by cloud ID. `gallery` applies to all other cameras. */
   readonly cameras: ReadonlyMap<string, number>
   /** Items that the user has opened. */
   readonly readGuids: ReadonlySet<string>
@@ -66,8 +66,8 @@ export class GalleryNewMediaUseCase {
   }
 
   /**
-   * Returns after which times uploads count as new. On the first visit, that's the start of the app: otherwise all
-   * media would be marked as new.
+   * Returns the times after which uploads count as new. On the first visit, that's the start of the app: otherwise
+   * all media would be marked as new.
    */
   getLastSeen(): MediaLastSeenTimes {
     if (this.isKeptForSession) {

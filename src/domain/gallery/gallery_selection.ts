@@ -50,7 +50,6 @@ export const isGalleryItemActionAllowed = ({ device }: GalleryItemModel, permiss
 
 const isDeletable = (item: GalleryItemModel): boolean => isGalleryItemActionAllowed(item, 'removePhoto')
 
-/** The number of media that the user isn't allowed to delete and that aren't loaded yet. */
 const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
   undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
 
@@ -153,7 +152,6 @@ export class GallerySelection {
     return allUploadedUntil !== undefined && toggledGuids.size === 0 && !undeletable
   }
 
-  /** Selects everything, or nothing if everything is selected already. */
   toggleAll(): void {
     this.#chosen.next(
       this.isAll

@@ -41,7 +41,6 @@ export function appendGalleryItems(lists: GalleryItemsByDate, next: readonly Gal
   return { items: [...others, ...page], sections }
 }
 
-/** Replaces items with newer versions of them, which have the same GUIDs. */
 export function replaceGalleryItemsByGuid(
   lists: GalleryItemsByDate,
   fresh: readonly GalleryItemModel[],

@@ -19,10 +19,7 @@ import { isGalleryItemActionAllowed, isMediaUploadedAfterTime } from './gallery_
 /** The maximum number of media that a request can exclude from deletion. */
 const maxExceptions = 100
 
-/**
- * Moves media to the trash. They stay in the lists and stored pages until the server has confirmed the deletion, so
- * what is still shown afterwards wasn't deleted.
- */
+/** Moves media to the trash. They stay in the lists until the server has confirmed the deletion. */
 export class MediaDeletionUseCase {
   static readonly provided = provideInHomeScope(
     get =>
@@ -65,9 +62,8 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Counts the selected media that the user may delete. If some of the selected media aren't loaded and may belong to
-   * shared cameras, the server counts them. Media that the user may not delete are then deselected, so that the
-   * gallery shows the same number.
+   * Counts the selected media that the user is allowed to delete. The server counts them if not all are loaded and
+   * some may belong to shared cameras. The others are then deselected, so that the gallery shows the same number.
    */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery
@@ -101,9 +97,8 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Deletes everything except what the user has excluded and what was uploaded since the list was loaded. Most media
-   * aren't loaded, so the app sends a filter and the GUIDs of the items to keep, and the server deletes all other
-   * matches.
+   * Deletes everything except new uploads and the items that the user has excluded. Most items aren't loaded, so the
+   * app sends a filter and the GUIDs of the items to keep.
    *
    * If there are too many GUIDs for one request, the app first deletes all loaded items except those to keep. Then
    * the server's list begins with the items to keep, and the server deletes everything after them.
@@ -136,16 +131,15 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Returns the request for everything in the gallery that was uploaded until this time and that the user may delete,
-   * and a function that tells whether the request includes an item.
+   * Returns the request for all media in the gallery that were uploaded until this time and that the user may delete.
+   * Also returns a function that tells whether the request includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
-    // Whether the request includes the camera of an item. If the user may not delete the photos of some cameras, the
-    // request lists the IDs of the other cameras. Then the request doesn't include cameras that are missing in the
-    // app's device list, although the gallery can contain their photos.
+    // Whether the request includes the item's camera. If the request is limited to deletable photos, it leaves out
+    // cameras that are missing in the app's device list.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
       isGalleryItemActionAllowed(item, 'removePhoto') && isIncluded(item) && !isMediaUploadedAfterTime(item, until)
@@ -163,8 +157,8 @@ function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
 }
 
 /**
- * Loads pages until the list contains all items that the user has excluded from "select all". The server can then
- * delete everything after the loaded items, since none of the excluded items is there.
+ * Loads pages until all items that the user has excluded from "select all" are loaded. The server can then delete
+ * everything after the loaded items.
  */
 async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
@@ -175,9 +169,8 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
 }
 
 /**
- * Restricts the filter to cameras whose media the user may delete. Undefined if there are none. A filter without camera
- * IDs includes all cameras, even those that aren't in the app's device list, so IDs are only added if a camera has to
- * be excluded.
+ * Excludes cameras whose media the user isn't allowed to delete. Undefined if no camera is left. If no camera has to
+ * be excluded, the filter stays the same.
  */
 export function restrictFilterToDeletableMedia(
   filter: FilterModel,

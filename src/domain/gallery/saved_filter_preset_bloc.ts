@@ -68,8 +68,7 @@ export class SavedFilterPresetBloc {
   }
 
   /**
-   * Whether the filter names a deleted camera, group or tag. Ignores cameras, groups or tags whose list hasn't loaded
-   * yet.
+   * Whether the filter contains a deleted camera, group or tag. Only checks against lists that are already loaded.
    */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
     const { cameras, groups, tags } = this.withoutDeleted(filter)

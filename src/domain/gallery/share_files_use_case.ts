@@ -24,8 +24,8 @@ export const maxSharedMediaCount = 10
 type Colors = 'none' | 'enhanced' | 'colorized'
 
 /**
- * Returns the converted version of a video that this phone can't play. The converted version is shared instead of the
- * original, which other phones can't play either.
+ * Returns the converted version of a video that phones can't play. The converted version is shared instead of the
+ * original.
  */
 export type PlayableVideoFinder = (item: GalleryItemModel) => Blob | undefined
 

@@ -103,6 +103,5 @@ export class TagsUseCase {
   }
 }
 
-/** Whether two tags are the same, ignoring case and surrounding spaces. */
 export const isSameTag = (one: string, other: string): boolean =>
   one.trim().toLowerCase() === other.trim().toLowerCase()

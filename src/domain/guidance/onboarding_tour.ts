@@ -62,8 +62,8 @@ export class OnboardingCoachmarkTour {
   }
 
   /**
-   * Decides whether the user gets the tour, but only if the devices could be loaded: with a slow connection, a user
-   * with sixty devices would otherwise look like a new one.
+   * Decides whether the user gets the tour: only if they have no devices yet. If the devices don't load in time,
+   * decides nothing.
    */
   async #decide(): Promise<void> {
     const counts = this.devices.cameras.records.pipe(

@@ -5,15 +5,15 @@ import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**
- * A kind of link into the app, for example from a message, an email or a scanned code. A feature exports its own as
- * `deepLinks` from its `deep_links.ts`, which is loaded when a link arrives: `defineDeepLink({ find, open })`.
+ * A kind of link into the app, for example from an email or a scanned code. Features export a list of them, named
+ * `deepLinks`, from their `deep_links.ts`.
  */
 export interface DeepLink<Found = unknown> {
   /** Parses the link. Returns undefined if the link is of another kind. */
   find(url: URL): Found | undefined
   /**
-   * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on
-   * top. If the link comes from `outside`, the user has to confirm whatever costs or changes something.
+   * Opens the link's target. Only called while the app is in the foreground and the home page is open. If the link
+   * comes from `outside`, the user must confirm any change or payment.
    */
   open(get: DependencyGetter, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
@@ -34,7 +34,6 @@ export function isLinkThatOpensApp({ href }: URL): boolean {
 
 export const urlPathThatOpensApp = '/open-app'
 
-/** The scheme of links in notifications from the server. */
 export const notificationUrlScheme = 'quarrowcam:'
 
 /** Whether the app was opened by a link. If so, no other page opens by itself. */

@@ -4,7 +4,7 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_event'
 
-/** Data that determines, together with the device's record, which elements its card has. */
+/** Data besides the device itself that determines which elements its card shows. */
 export interface DeviceCardElementConditions {
   readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
@@ -45,8 +45,8 @@ export interface DeviceCardSection extends DrawnElement {
 export interface DeviceCardButton extends DrawnElement {
   readonly place: 'button'
   /**
-   * If set, a tap on the card does the same as the button, instead of what the card's `DeviceCardTapTarget` does. Set
-   * this for devices that have no other page to open.
+   * If set, a tap anywhere on the card does the same as the button. Set this for devices that have no other page to
+   * open.
    */
   readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
 }
@@ -58,7 +58,6 @@ export interface DeviceCardAction extends DrawnElement {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof deviceCardActionRanks)[number]
-  /** Whether the action is also shown if the device is out of service. */
   readonly isShownOutOfService?: true
 }
 

@@ -18,7 +18,6 @@ import { Router } from '../../kernel/router'
 import { provideInHomeScope } from '../../kernel/scope'
 
 const quietMs = 700
-/** The path of the list of cameras. */
 export const camerasPagePath = '/home/cameras'
 
 /**

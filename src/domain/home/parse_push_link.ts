@@ -13,7 +13,7 @@ export interface PushNotificationLink {
   readonly hasRecognitions: boolean
 }
 
-/** Parses a link from a notification. Undefined for other links, and for those without a valid device ID. */
+/** Parses a link from a notification. Undefined for other links, and if the device ID is invalid. */
 export function parsePushNotificationLink({
   protocol,
   hostname,

@@ -7,9 +7,8 @@ export type CamerasPageCommandArg =
   'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
 /**
- * The order in which pages and dialogs open by themselves when the home page opens: unpaid bills, dialogs about
- * signing in, problems of devices, and warnings that a plan's photos or a feeder's feed are running out. News and
- * questions to the user can wait, so at most one of them is shown a day.
+ * The order in which pages and dialogs open by themselves on the home page. `hindrance`: a device has a problem.
+ * `runningOut`: a plan's photos or a feeder's feed are running out. At most one `news` or `question` opens a day.
  */
 export const startupPromptOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 

@@ -9,9 +9,7 @@ import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
 import { CameraListIdleDetector } from './idle_detector'
 
-/**
- * The country is sent only after the user hasn't touched the screen for this long, so that loading photos goes first.
- */
+/** The country is sent once the user hasn't touched the screen for this long, since loading photos is more urgent. */
 const quietForMs = 10_000
 
 /**

@@ -68,7 +68,7 @@ export class LiveViewLowMinutesUseCase {
     await this.#records.put({ ...previous, secondsRemaining, [flagOf(type, when)]: true })
   }
 
-  /** Lets the app warn again that few live view minutes are left, if there are more now than at the last warning. */
+  /** Lets the app warn again if more live view minutes are left than at the last warning. */
   async checkAndReset(cameraId: string, secondsRemaining: number): Promise<void> {
     const record = await this.#recordOf(cameraId)
     if (record && record.secondsRemaining < secondsRemaining)

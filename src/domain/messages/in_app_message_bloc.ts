@@ -8,10 +8,7 @@ export interface InAppMessage {
   readonly text: string
 }
 
-/**
- * Short messages from the native app, to be shown at once. If the home page isn't open yet, the latest message is shown
- * as soon as it is.
- */
+/** Short messages from the native app, to be shown at once. The last one waits until the home page is open. */
 export class InAppMessageBloc {
   static readonly provided = provideInAppScope(
     get => new InAppMessageBloc(get(ChannelProvider), get(SessionEndNotifier)),

@@ -40,7 +40,6 @@ export function createLocalMessageFromInbox(
 export const hasUnreadMessages = (messages: readonly LocalMessageModel[] | undefined): boolean =>
   (messages ?? []).some(({ isRead }) => !isRead)
 
-/** The target of a message's link within the app. */
 export type MessageLinkTarget =
   | { readonly type: 'photo'; readonly id: string; readonly cameraId: number | undefined }
   | { readonly type: 'cameraSettings'; readonly id: string }

@@ -194,13 +194,11 @@ export const getPreselectedPlan = (
 ): PlanCardModel | undefined =>
   cards.find(card => isCurrentPlan(card, currentPlan)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
 
-/** Savings of yearly over monthly billing, in percent. */
 export function getYearlyBillingSavingPercent(card: PlanCardModel): number {
   const full = card.price + card.annualSavings
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
 
-/** Whether the plan includes unlimited videos, HD photos and on-demand photos. */
 export const isUnlimitedPlan = ({ plan }: PlanCardModel): boolean =>
   [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
 

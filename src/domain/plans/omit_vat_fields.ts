@@ -1,6 +1,4 @@
-/**
- * Removes all VAT fields from a server record, at any depth, so that no page shows VAT to users who shouldn't see it.
- */
+/** Removes all VAT fields from a server response, at any depth. Used for users who shouldn't see VAT. */
 export function omitVatFields<T>(record: T): T {
   if (Array.isArray(record)) return record.map(omitVatFields) as T
   if (typeof record !== 'object' || record === null) return record

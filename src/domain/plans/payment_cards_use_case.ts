@@ -43,8 +43,8 @@ export class CardsUseCase {
   }
 
   /**
-   * Returns the card that pays for a device: the card of its plan or, if there is none or it's about to expire, the
-   * user's first card. Rejects with a `CardCheckError` if neither is valid.
+   * Returns the card of the device's plan. If there is none or it's about to expire, returns the user's first card.
+   * Rejects with a `CardCheckError` if that card is missing or about to expire, too.
    */
   async resolvePaymentCard(plan: CameraPlanModel | undefined): Promise<CardModel> {
     const planCard = plan?.cameraPlan?.cardInfo

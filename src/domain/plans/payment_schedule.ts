@@ -8,7 +8,7 @@ interface ScheduledPayment {
   /** `partialFee` covers the time until the next regular charge. */
   readonly type: 'planMonthly' | 'planAnnually' | 'lv' | 'partialFee'
   readonly date: Temporal.PlainDate
-  /** Only for `partialFee`: the date of the next regular charge, until which the fee covers the plan. */
+  /** Only for `partialFee`: the date of the next regular charge. The fee covers the plan until then. */
   readonly endDate?: Temporal.PlainDate | undefined
   readonly amount: number
   /** Whether the amount is charged only once. If false, it's the first of several regular charges. */

@@ -109,7 +109,7 @@ export function getDevicePlanStatus(
   return status === 'reactivation' || status === 'unknown' ? 'deactivated' : 'active'
 }
 
-/** When the device's photo and live view limits are reset. Live view is charged on that date. */
+/** The date on which the plan's photo and live view limits are reset. Live view is charged on this date. */
 export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
   return days === undefined ? undefined : getTodayInUtc().add({ days })

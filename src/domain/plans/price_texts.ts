@@ -18,7 +18,7 @@ export function getPlanPriceText({ currencyCode, cameraPlan }: CameraPlanModel, 
   return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
 }
 
-/** Like `getPlanPriceText`, for a plan on offer. */
+/** Like `getPlanPriceText`, for a plan that the user can buy. */
 export function getPlanCardPriceText(card: PlanCardModel): string {
   const price = displayPrice(card)
   if (price === 0) return priceTexts.free

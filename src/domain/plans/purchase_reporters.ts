@@ -1,7 +1,6 @@
 import { provideInHomeScope } from '../../kernel/scope'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
-/** Steps of buying a plan, as named in analytics events. */
 export type PlanPurchaseAnalyticsStep =
   | 'Back'
   /** A plan was chosen, or the tab with the plans of a billing period was opened. */
@@ -54,8 +53,8 @@ export class PurchaseAnalyticsReporterRegistry {
   #reporters: readonly PurchaseAnalyticsReporter[] = []
 
   /**
-   * The reporter that currently tracks purchases. If a flow with its own reporter opens another flow that has one,
-   * the reporter of the outer flow tracks the purchases in both.
+   * The reporter that currently tracks purchases. If a flow opens another flow and both have a reporter, the first
+   * flow's reporter tracks the purchases of both.
    */
   get reporter(): PurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]

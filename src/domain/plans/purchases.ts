@@ -76,8 +76,8 @@ const pendingPurchases = definePreferenceKeptAfterSignOut('open_purchases', z.ar
 export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /**
- * A part of the purchase that failed after the payment was settled: live view wasn't restored, or the promo code wasn't
- * redeemed. `liveViewUnclear` means that the device may or may not have live view.
+ * A step that failed after the payment: live view wasn't restored, or the promo code wasn't redeemed.
+ * `liveViewUnclear` means that it's unknown whether the device has live view.
  */
 export type FailedPostPaymentStep =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
@@ -252,8 +252,8 @@ export class PurchaseProcessor {
   }
 
   /**
-   * Runs the steps that follow the payment, such as redeeming a promo code. The purchase stays stored on the phone
-   * until they are done, so if the app is closed, they continue at its next start.
+   * Runs the steps after the payment, such as redeeming a promo code. Until all are done, the purchase stays stored
+   * on the phone, so that they continue after a restart.
    */
   async #complete(purchase: PendingPurchase, result: FinalPurchaseResult): Promise<FinalPurchaseResult> {
     const { outcome } = result
@@ -285,8 +285,7 @@ export class PurchaseProcessor {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
-      // It's no longer possible to find out whether the purchase was paid. Then don't add live view again, because
-      // the user may have to pay for it. Report instead that live view wasn't restored.
+      // If it's unknown whether the purchase was paid, don't add live view again: that may cost the user money.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -343,9 +342,8 @@ function rethrowIfCanceled(error: unknown): void {
 }
 
 /**
- * Determines from the device's plan whether a purchase was paid. If additional videos or live view minutes were
- * bought, only a higher number than before the purchase proves this: the number decreases when they are used or a new
- * month starts.
+ * Determines from the device's plan whether a purchase was paid. `untraceable`: the number of videos or live view
+ * minutes hasn't increased, but some of them may have been used since the purchase.
  */
 export function getPurchaseOutcome(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'

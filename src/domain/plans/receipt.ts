@@ -17,7 +17,6 @@ import { getBillingPeriodPrice, getPlanLimitResetDate, getPlanRenewalStatus } fr
 type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
 
 export interface ReceiptData {
-  /** Currency of the plan. */
   readonly currencyCode?: string | undefined
   /** What is charged now. */
   readonly total: number
@@ -131,7 +130,7 @@ function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummar
 
 interface LiveViewCharge {
   readonly price: number
-  /** When the device's live view minutes are reset. */
+  /** The day on which the device's live view minutes are reset. */
   readonly date?: Temporal.PlainDate | undefined
 }
 

@@ -21,7 +21,7 @@ import { getSubscriptionsErrorCode } from './plan_errors'
 
 const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
 
-/** Loads the plans on offer, the devices' current plans, and the price of a change. */
+/** Loads the available plans, the devices' current plans, and the price of a change. */
 export class SubscriptionsUseCase {
   static readonly provided = provideInHomeScope(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
 

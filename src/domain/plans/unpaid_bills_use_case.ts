@@ -41,7 +41,7 @@ type PendingDebtPayment = z.infer<typeof PendingDebtPayment>
 
 const pendingDebtPayment = definePreferenceKeptAfterSignOut('open_repayment', z.nullable(PendingDebtPayment), null)
 
-/** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
+/** `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. */
 export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid'
 
 const joinLimitMs = 15_000

@@ -147,8 +147,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Restores the stored session. Resolves to whether the home page can be opened, after a second at the latest. If
-   * renewing the token takes longer, it continues in the background, and the home page's requests wait for it.
+   * Restores the stored session. After at most a second, resolves to whether the home page can be opened. If renewing
+   * the token takes longer, it continues in the background, and the home page's requests wait for it.
    */
   async tryRestoreSession(): Promise<boolean> {
     const restored = this.restoreSession().then(
@@ -268,8 +268,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Whether the account seems to be deleted, since the server refuses both tokens. Doesn't try the password: a wrong
-   * one would count as a failed sign-in.
+   * Whether the server refuses both tokens, which means that the account was probably deleted. Doesn't try the
+   * password: a wrong one would count as a failed sign-in.
    */
   async #isAccountGone(): Promise<boolean> {
     const { cloud, session, tokens } = this.services

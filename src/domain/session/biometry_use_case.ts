@@ -60,7 +60,7 @@ export class BiometryUseCase {
     private readonly clearCache: ClearCacheUseCase,
   ) {
     // When a user's data is deleted, the key for biometric unlocking is deleted, too. But it's kept while the app is
-    // locked: a user who only tries the demo must be able to unlock their own session afterwards.
+    // locked, so that a user who has only tried the demo can still unlock their session.
     clearCache.register('unlocking', async () => {
       if (!(await tokens.isLocked())) await this.reset()
     })

@@ -3,8 +3,8 @@ import { provideInAppScope } from '../../kernel/scope'
 const guestLock = 'guest'
 
 /**
- * The app's other windows, which share its storage. When the user changes, they reload so as not to show another user's
- * data.
+ * Keeps the app's windows in sync, since they share their storage. When the user changes in one window, the others
+ * reload.
  */
 export class CrossWindowSessionSync {
   static readonly provided = provideInAppScope(() => new CrossWindowSessionSync())

@@ -10,8 +10,8 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 const refreshAheadMs = 600_000
 
 /**
- * Keeps the user signed in: renews the access token with the refresh token or, if that fails, by signing in again with
- * the stored password. Concurrent callers share one renewal.
+ * Renews the access token to keep the user signed in. If the refresh token doesn't work, signs in again with the
+ * stored password. Concurrent callers share one renewal.
  */
 export class SessionUseCase {
   static readonly provided = provideInAppScope(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))

@@ -20,7 +20,7 @@ export class UserSettingsUseCase {
   )
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
-  /** Counts the user's changes. Responses to requests from before the last change are outdated. */
+  /** Counts the user's changes. A response is ignored if the user has changed something since the request. */
   #changes = 0
 
   constructor(
@@ -36,8 +36,8 @@ export class UserSettingsUseCase {
   }
 
   /**
-   * Loads the settings from the server. Never rejects: if the request fails, the current settings stay or, with
-   * `restoreFromLocal`, those that are stored on the phone are shown.
+   * Loads the settings from the server. Never rejects: if the request fails, the current settings stay. With
+   * `restoreFromLocal`, the settings that are stored on the phone are shown instead.
    */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
     const changes = this.#changes

@@ -2,7 +2,6 @@ import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel } from './chat_event'
 
-/** A message or event that was sent or received over the socket. */
 interface WsEventLogEntry {
   readonly direction: 'sent' | 'received'
   readonly eventType: string

@@ -23,10 +23,7 @@ export class SupportChatConversation {
     return this.#messages
   }
 
-  /**
-   * Shows the messages of a session. Messages that come from other sessions, such as unsent ones, are moved to this
-   * session.
-   */
+  /** Shows the messages of a session. Unsent messages of earlier sessions are moved to this session. */
   open({ id, userId }: ChatSessionModel, messages: readonly ChatMessageModel[]): void {
     this.#session = { sessionId: id, userId }
     this.#stored = new Map(messages.filter(({ sessionId }) => sessionId === id).map(message => [message.id, message]))

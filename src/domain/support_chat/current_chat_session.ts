@@ -106,8 +106,8 @@ export class CurrentChatSession {
     this.isRestored = existing !== undefined
     this.#session = session
     const sessionMessages = [...toSend, ...storedMessages.filter(({ sessionId }) => sessionId === session.id)]
-    // Before the app sends unsent messages again, it has to check whether they have arrived after all. The app may
-    // have been closed after sending a message, but before storing that it was sent.
+    // If the app was closed right after sending a message, the message is still stored as unsent. So check whether it
+    // has arrived before sending it again.
     const markUncertain = (message: ChatMessageModel): ChatMessageModel =>
       message.delivery ? { ...message, delivery: 'mayBeLost' } : message
     this.conversation.open(session, sessionMessages.map(markUncertain))

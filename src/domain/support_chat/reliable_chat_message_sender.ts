@@ -32,10 +32,7 @@ const agentCheckAfterMs = 20_000
 const historyPollMs = 2000
 const answerTimeoutMs = 30_000
 const historyAnswerTimeoutMs = 120_000
-/**
- * Messages that were sent more recently than this don't count as lost if the history doesn't contain them: the history
- * may not be up to date yet.
- */
+/** A sent message only counts as lost if the history doesn't contain it after this time. */
 const deliveryTimeMs = 4000
 /**
  * An answer that starts within this time after a greeting is part of the greeting. Later answers respond to a question
@@ -68,9 +65,8 @@ const endsQuestions = (message: ChatMessageModel) =>
   (message.sender === 'system' && message.systemKey !== 'connectingToAgent')
 
 /**
- * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks. To
- * do this, the service's history is merged into the conversation after each connect, and when nothing has arrived for
- * too long.
+ * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks.
+ * For this purpose, the service's history is merged into the conversation.
  */
 export class ReliableChatMessageSender {
   readonly #awaited = new BehaviorSubject<readonly string[]>([])
@@ -86,8 +82,7 @@ export class ReliableChatMessageSender {
   #checkCount = 0
   /**
    * Number of failed requests for the chat history. After several failures, the app assumes that the browser blocks
-   * these requests. The first successful request proves that it doesn't. The number is then set to minus infinity, so
-   * that later failures don't count.
+   * these requests. A successful request proves the opposite, so it sets the number to minus infinity.
    */
   #historyFailures = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
@@ -95,7 +90,6 @@ export class ReliableChatMessageSender {
 
   constructor(private readonly parts: DeliveryParts) {}
 
-  /** The questions that the assistant has yet to answer. */
   get unansweredQuestions(): ObservableValue<readonly string[]> {
     return this.#awaited
   }
@@ -154,8 +148,8 @@ export class ReliableChatMessageSender {
   }
 
   /**
-   * Merges the history into the conversation. Reconnects if the connection seems to be dead, for example if the history
-   * has messages that never arrived over it.
+   * Merges the history into the conversation. Reconnects if the connection seems to be dead, for example if it has
+   * missed messages.
    */
   async check(when: 'after connecting' | 'after silence' | 'after an answer'): Promise<void> {
     clearTimeout(this.#checkTimer)
@@ -316,7 +310,7 @@ export class ReliableChatMessageSender {
   }
 
   #onAnswerTimeout(): void {
-    // The answer may have arrived with the history instead of over the socket. Then there is no timeout.
+    // Ignore the timeout if the answer has arrived with the history instead of over the socket.
     if (!this.isAnswerDue) return
     this.parts.streaming.removeIncomplete()
     this.#awaited.next([])

@@ -38,7 +38,6 @@ export class SupportChatHandoverHandler {
     return this.#state
   }
 
-  /** The agent's name while they are writing. */
   get agentTypingName(): ObservableValue<string | undefined> {
     return this.#agentTypingName
   }

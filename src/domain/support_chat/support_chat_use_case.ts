@@ -144,8 +144,8 @@ export class SupportChatUseCase {
     this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
     this.#disposables.add(this.#delivery.unansweredQuestions.subscribe(() => this.#closeIfDone()))
     this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
-    // Close the socket when the phone loses its network. The socket doesn't notice that itself, and messages sent over
-    // it would be lost.
+    // Close the socket when the phone loses its network. The socket doesn't notice this itself, so new messages would
+    // be lost.
     this.#disposables.add(parts.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
     let pausedAtMs = Date.now()
     this.#disposables.add(
@@ -174,7 +174,6 @@ export class SupportChatUseCase {
     return this.#error
   }
 
-  /** The questions that the assistant has yet to answer. */
   get unansweredQuestions(): ObservableValue<readonly string[]> {
     return this.#delivery.unansweredQuestions
   }
@@ -281,7 +280,6 @@ export class SupportChatUseCase {
     return this.#delivery.check('after silence')
   }
 
-  /** Ends the conversation and starts a new one. */
   async startNewSession(): Promise<void> {
     this.#socket.close()
     this.#delivery.reset()

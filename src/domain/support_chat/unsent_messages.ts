@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
-/** Whether the support service may not have received all of the user's messages. */
+/** Whether some of the user's messages to Support may still be unsent. */
 export const hasUnsentSupportChatMessages = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */

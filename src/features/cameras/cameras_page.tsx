@@ -73,7 +73,6 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   useDependency(CameraImageCacheManager)
 
   usePageVisibleEffect(() => void bloc.refreshIfStale())
-  // Refresh the list when the phone is back online, too.
   useEffect(() => {
     const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
     return () => returns.unsubscribe()

@@ -3,7 +3,7 @@ import { CameraActivationBloc } from '../../domain/devices/camera_activation_blo
 import { OnDemandUseCase } from '../../domain/devices/photo_or_video_requests/on_demand_use_case'
 import { useDependency } from '../../kernel/page_context'
 
-/** Keeps the states of the devices current while the list is open. */
+/** Keeps the device states up to date while the list is open. */
 export function useDevicePolling(): void {
   const requests = useDependency(OnDemandUseCase)
   const activations = useDependency(CameraActivationBloc)

@@ -119,8 +119,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   const saved = useObservableValue(useCase.saved)
   const handledChange = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
-    // Don't load the profile again if nothing was saved since: the effect also runs when a page on top of this one
-    // closes.
+    // This effect also runs when the page becomes visible again. Only reload the profile if something was saved.
     if (handledChange.current === saved) return
     handledChange.current = saved
     if (saved?.id === id)

@@ -110,7 +110,6 @@ export class DeerProfileUseCase {
     void this.#updateList(all => all.filter(({ deerProfileId }) => deerProfileId !== id))
   }
 
-  /** Whether a new profile is being saved. */
   get isCreating(): boolean {
     return this.#creationCount > 0
   }
@@ -203,7 +202,7 @@ export class DeerProfileUseCase {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
     // Duplicates have the same name and the same "last seen" time. By default, this is the exact time when the form
-    // was opened, so that profiles from different forms have different times.
+    // was opened, so it differs between forms.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
@@ -222,8 +221,7 @@ export class DeerProfileUseCase {
     if (change === 'keep') return 'done'
     try {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
-      // Remove the old avatar from the caches: the new one may have the same URL, and otherwise the old image would
-      // still be shown.
+      // Remove the old avatar from the caches. Otherwise, it would still be shown if the new one has the same URL.
       if (previousUrl) {
         this.objectUrls.forget(cacheKey(previousUrl))
         void this.imageLoader.forget(previousUrl)

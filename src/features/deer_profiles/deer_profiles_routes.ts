@@ -5,7 +5,6 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 /** The page from which the list was opened, as named in analytics events. */
 export type DeerProfilePreviousScreen = 'Profile' | 'Home Screen' | 'VovaRiri'
 
-/** The list of the user's deer profiles. */
 export const deerProfilesRoute = defineRoute<DeerProfilePreviousScreen>(
   '/deer_profiles',
   () => import('./deer_profiles_page'),

@@ -86,8 +86,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     if (isSaved) close()
   }, [isSaved, close])
   /**
-   * The form content that is being saved. While it's unchanged, the user can leave the page without a warning, and a
-   * message reports the result.
+   * The form content that is being saved. The user can leave the page without a warning if the form hasn't changed
+   * since.
    */
   const sent = useRef<typeof form>(undefined)
   const isNamed = data.name.trim() !== ''
@@ -124,8 +124,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     saving.then(clearSent, clearSent)
     const handleSaved = (saved: DeerProfileSaveResult) => {
-      // The new profile is saved, so delete its form content from the phone. But if the stored form content is
-      // different, it belongs to another new profile that the user has started since, so keep it.
+      // The new profile is saved, so delete its form content from the phone. But keep different form content: it
+      // belongs to another new profile that the user has started since.
       if (!profile && isDeepEqual(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }

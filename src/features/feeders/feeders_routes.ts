@@ -22,14 +22,13 @@ export interface FeederConnectingArgs extends FeederPageArgs {
   readonly purpose: FeederConnectionPurpose
 }
 
-/** Waits until a feeder accepts requests. The page's result is true once it does. */
+/** Waits until a feeder accepts requests. The page's result is then true. */
 export const feederConnectingRoute = defineRoute<FeederConnectingArgs, boolean>(
   '/feeder_sync',
   () => import('./calibration/feeder_connecting_page'),
 )
 
 export interface FeederCalibrationArgs extends FeederPageArgs {
-  /** Whether the feeder has been calibrated before. */
   readonly isRecalibration?: boolean
 }
 

@@ -12,7 +12,7 @@ import type { ForecastAnalyticsTracker } from './forecast_analytics'
 import { forecastTexts as texts } from './forecast_texts'
 
 interface Argument {
-  /** The current peak date. Undefined if it isn't set. */
+  /** The date on which the rut peaks. Undefined if it isn't set. */
   readonly date: Temporal.PlainDate | undefined
   readonly today: Temporal.PlainDate
   readonly track: ForecastAnalyticsTracker

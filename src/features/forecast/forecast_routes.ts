@@ -1,7 +1,6 @@
 import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-/** The tab with the forecast of deer movement. */
 export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => import('./forecast_page'), {
   enter: 'none',
   shellPath: '/home',

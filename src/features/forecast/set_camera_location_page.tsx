@@ -85,8 +85,8 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
       rotateAngle,
       flowProgress: { title: texts.placing(name), atLocation: 1 - stepShare, atDirection: 1 - stepShare / 2 },
     })
-    // Checks whether the camera has a location, instead of using the editor's result: if the user has left the editor
-    // at the direction step, there is no result, although the location is saved.
+    // Check the camera's location instead of the editor's result. The result is missing if the user has saved the
+    // location, but left before setting the direction.
     const updated = local.cameras.find(id)
     const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)

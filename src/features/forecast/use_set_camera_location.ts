@@ -37,8 +37,8 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
 }
 
 /**
- * Asks the user to set the location of their cameras: at the first visit of the forecast, and later once for each
- * further camera that has no location.
+ * Asks the user to set the location of their cameras at the first visit of the forecast. Later, asks once for each
+ * further camera without a location.
  */
 export function usePromptForCameraLocations(): void {
   const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
@@ -49,8 +49,8 @@ export function usePromptForCameraLocations(): void {
     const asked = choices.of(askedPlaces).value
     const unplaced = offered.filter(needsLocation)
     const isFirstVisit = !choices.of(isWelcomed).value
-    // After the first visit, only ask again if there is a camera that has no location, is known to have a plan, and
-    // wasn't part of an earlier question. The new question then includes all active cameras without a location.
+    // After the first visit, only ask again if a camera with a plan has no location and the user wasn't asked about
+    // it yet. The question then includes all active cameras without a location.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
     choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])

@@ -28,7 +28,6 @@ export const getTryAgainMessage = (isOffline: boolean): string =>
 export const formatSharedCameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
 
-/** Texts for actions on many photos at once. */
 export const bulkMediaActionTexts = defineTexts({
   counter: (done: number, total: number) => `${formatNumberWithCommas(done)} of ${formatNumberWithCommas(total)}`,
   galleryProcessingMessage: 'Keep the app open until it’s done.',

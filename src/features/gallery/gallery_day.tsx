@@ -26,8 +26,7 @@ interface GalleryDayProps extends GalleryDayLayout {
 }
 
 /**
- * Finds the month in a date with a year, to shorten it to three letters if there is little space. Only the dates of
- * past years contain the year.
+ * Matches the month in a date that includes the year. If there is little space, the month is cut to three letters.
  */
 const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 

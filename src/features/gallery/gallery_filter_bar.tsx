@@ -17,7 +17,6 @@ import { galleryTexts as texts } from './gallery_texts'
 /** The filters for a gallery that shows only one camera. Filters by camera or group would be useless there. */
 const kindsOfOneCamera = defaultFilterKinds.filter(kind => kind !== 'camera' && kind !== 'group')
 
-/** Returns a function that opens the filter page for the surrounding gallery. */
 function useOpenFilter() {
   const router = useRouter()
   const gallery = useDependency(GalleryBloc)

@@ -2,10 +2,7 @@ import { defineRoute } from '../../kernel/route'
 import type { CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/**
- * The gallery tab, with the photos and videos of all cameras. If there is an argument, the gallery first shows only the
- * photos and videos of this camera.
- */
+/** The gallery tab. It first shows the photos and videos of all cameras, or only those of `camera`. */
 export interface GalleryPageArgs {
   readonly camera: CameraInGalleryFilter
 }
@@ -25,10 +22,7 @@ export const trashRoute = defineRoute<TrashPageArgs>('/home/trash-media', () => 
 /** The gallery of one camera, opened from its device card. It has its own list. */
 export interface CameraGalleryPageArgs {
   readonly camera: CameraInGalleryFilter
-  /**
-   * The filter to apply when the gallery opens. For example, the map passes the filter by which it has counted the
-   * photos, so that the gallery shows the same ones. Without a filter, all photos are shown.
-   */
+  /** The filter to apply when the gallery opens. Without it, all photos are shown. */
   readonly filter?: FilterModel
   /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly startsWithLargeTiles?: boolean
@@ -46,7 +40,7 @@ export interface GalleryPickerArgs {
   readonly onPick: (item: GalleryItemModel, done: () => void) => void
 }
 
-/** Lets the user choose a photo, for example as an avatar. It has its own list and filter. */
+/** Lets the user choose a photo, for example as an avatar. The page has its own list and filter. */
 export const galleryPickerRoute = defineRoute<GalleryPickerArgs, 'picked'>(
   '/gallery_picker/',
   () => import('./gallery_picker_page'),

@@ -36,8 +36,8 @@ export interface GalleryDayLayout extends GalleryDayItems {
 export const dayHeadingWidthPx = 90
 
 /**
- * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number
- * of its items, without a list of rows. Days that fit into one row share it.
+ * The positions of everything in the grid. All rows have the same height. Consecutive days share a row if their
+ * photos fit into it.
  */
 export interface GalleryGridLayout {
   readonly columns: number
@@ -68,7 +68,7 @@ export function layOutGrid(
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + tileGapPx
   const all = isByDay ? withPlaceholders(sections, expectedNew) : asOneDay(sections, expectedNew)
-  // Days can only share a row if each heading fits above a single tile. With large text, it may not.
+  // Days only share a row if each heading fits above a single tile. Large text can be too wide for this.
   const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
   /**

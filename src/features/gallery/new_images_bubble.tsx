@@ -28,8 +28,8 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
   /**
-   * Set if the server has new photos that aren't in the loaded list: the `loadedUntil` of this list. A reloaded list
-   * has another `loadedUntil`, so the button disappears.
+   * The `loadedUntil` of the list that lacks new photos. Reloading the list changes its `loadedUntil`, which hides
+   * the button.
    */
   const [outdated, setOutdated] = useState<string>()
   const last = useRef({ index: 0, isFarDown: false })

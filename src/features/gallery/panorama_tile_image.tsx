@@ -26,8 +26,8 @@ export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
  */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
   const step = Math.floor(useSlideshow(count, 2 * slideshowRepeatCount * count) / 2)
-  // With fewer than four parts, render each part twice. The strip has to hold four at a time: the two previous ones,
-  // which may still be sliding out of the tile, the current one and the next one.
+  // The strip needs four parts at a time: the current one, the next one, and the two previous ones, which may still
+  // be sliding out of the tile. With fewer parts, render each one twice.
   const length = count < 4 ? 2 * count : count
   return (
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>

@@ -193,7 +193,6 @@ export class TrashBloc implements GalleryGridDataSource {
     if (action === 'remove') for (const item of items) this.#clearCachedImages(item)
   }
 
-  /** Removes permanently deleted images from the phone's cache. */
   #clearCachedImages({ imageUrls, thumbnailUrls = [], hqImageUrls = [] }: GalleryItemModel): void {
     const hasShortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     for (const url of [...imageUrls, ...thumbnailUrls, ...hqImageUrls]) {

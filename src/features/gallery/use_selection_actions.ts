@@ -61,8 +61,8 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
-      // Ask the server what is left: photos may be deleted despite a lost response, and a successful request may have
-      // left out some.
+      // Ask the server how many photos are left. A failed request may have deleted some, and a successful one may
+      // have skipped some.
       const left = await deletion.countRemaining(gallery).catch(() => (isDone ? 0 : remaining))
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()

@@ -15,9 +15,7 @@ interface DateRangeOptions {
   readonly range: BoundedDateRange | undefined
 }
 
-/**
- * Asks for a range of days: two taps, or one for a single day. Resolves to `clear` if the user removes the restriction.
- */
+/** Lets the user pick a range of days or a single day. Resolves to `clear` if the user removes the date filter. */
 export function DateRangeDialog({ argument, close }: DialogProps<DateRangeOptions, BoundedDateRange | 'clear'>) {
   const { bounds } = argument
   const [start, setStart] = useState(argument.range?.start)

@@ -34,7 +34,7 @@ export default function FilterPage({ argument, close }: PageProps<GalleryFilterP
   const offers = useDependency(FilterUseCase)
   const tags = useDependency(TagsUseCase)
   const save = useSaveFilter()
-  // Saved filters may name other cameras, so the gallery of a single camera doesn't offer them.
+  // Saved filters can contain other cameras, so they aren't shown in the gallery of a single camera.
   const hasSaved = useCanSaveFilters() && source !== 'cameraMap' && filters.defaultFilter.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
   useEffect(() => {

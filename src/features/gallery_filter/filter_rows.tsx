@@ -32,7 +32,6 @@ const startPx = 56
 /** Chips for common options, below the row that opens all of them. */
 export function QuickFilterChips({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
-  // Scroll to the first selected chip.
   useLayoutEffect(() => {
     const chosen = line.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
     if (line.current && chosen) line.current.scrollLeft = chosen.offsetLeft - startPx

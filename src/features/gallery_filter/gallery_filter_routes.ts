@@ -7,7 +7,7 @@ import type { FilterSource } from '../../widgets/filters/filter_analytics'
 /** The filter page edits the `FilterBloc` of the page that opens it. */
 export interface GalleryFilterPageArgs {
   readonly source: FilterSource
-  /** The kinds of restrictions to offer, if not the default ones. */
+  /** The kinds of filters to offer instead of the default ones. */
   readonly filters?: readonly Filters[]
   /** The first day that can be selected. */
   readonly creationDate?: Temporal.PlainDate | undefined

@@ -27,7 +27,7 @@ export function getRangeInputError(
   return from > to ? 'order' : undefined
 }
 
-/** Converts the entered range to the stored unit. The result stays within the bounds despite rounding. */
+/** Converts the entered range to the stored unit. The result stays within `bounds` despite rounding. */
 export function convertRangeToStoredUnit(
   entered: MetricRange,
   previous: MetricRange,

@@ -31,7 +31,6 @@ export class MyGroupsBloc {
     return this.#groups
   }
 
-  /** Whether the groups have changed since the page was opened. */
   get hasChanges(): boolean {
     return this.#initial !== undefined && !isDeepEqual(this.#initial, this.#groups.value.data)
   }

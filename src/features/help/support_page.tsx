@@ -125,7 +125,6 @@ function Fact(fact: FactProps) {
   )
 }
 
-/** A row that starts a call or an email. */
 function ContactRow({ href, onOpen, ...fact }: FactProps & { readonly href: string; readonly onOpen?: () => void }) {
   return (
     <a className={styles.row} href={href} onClick={onOpen}>

@@ -15,7 +15,6 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
   timeout: 'timeout',
 }
 
-/** Converts the reason why a live view has ended to the result of its page. */
 export function getLiveViewPageResult(
   end: LiveViewEndReason,
   camera: AppCameraModel,

@@ -88,7 +88,7 @@ export class CameraMapBloc {
     this.#disposables.add(ownDevices.subscribe(cameras => this.#update({ cameras })))
   }
 
-  /** Where the map starts: at the last viewport, the user's location or the first device that has one. */
+  /** Where the map starts: at its last position, else at the user, else at the first device with a location. */
   get startPoint(): LocationCoordinates {
     const { cameras } = this.#state.value
     return (

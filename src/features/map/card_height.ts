@@ -4,13 +4,10 @@ import type { CameraMapState } from './camera_map_bloc'
 /** Height of an open card at the default text size. */
 export const mapDeviceCardHeightPx = 256
 
-/** Scales a length with the user's text size. */
 const scaleWithText = (px: number): number => px * getTextScale()
 
-/** Height of an open card at the user's text size. */
 export const getScaledMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
 
-/** Height of the heat map's sheet at the user's text size. */
 export const getHeatMapSheetHeightPx = (): number => scaleWithText(300)
 
 interface MapSize {

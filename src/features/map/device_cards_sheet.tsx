@@ -77,7 +77,6 @@ export function DeviceCardsSheet() {
           height: mapDeviceCardHeightPx,
           isFixed: true,
           hasPageIndicator: true,
-          // Renders only the current card and its neighbors.
           content: () =>
             Math.abs(index - selectedIndex) <= 1 ? (
               <DeviceCard camera={camera} isOpen={index === selectedIndex} />

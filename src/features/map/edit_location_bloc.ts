@@ -61,7 +61,6 @@ export class EditLocationBloc {
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
-  /** Whether the user has changed the direction. */
   get hasChangedDirection(): boolean {
     return normalizeCompassDegrees(this.#heading.value) !== normalizeCompassDegrees(this.argument.rotateAngle ?? 0)
   }
@@ -83,7 +82,7 @@ export class EditLocationBloc {
     return undefined
   }
 
-  /** Saves the direction, together with the location unless only the direction is being edited. */
+  /** Saves the direction. Also saves the location, unless the user only edits the direction. */
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
     const angle = normalizeCompassDegrees(this.#heading.value)
     const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }

@@ -56,7 +56,9 @@ const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
 
-/** Edits a device's location, by moving the map under a fixed pin, and then its direction, with a dial over the map. */
+/**
+ * Edits a device's location and then its direction. The user moves the map under a fixed pin, and then turns a dial.
+ */
 export default function EditLocationPage({
   argument,
   close,

@@ -45,8 +45,8 @@ export class HeatMapBloc {
   readonly state: ObservableValue<HeatMapState> = this.#state
   readonly #failure = new BehaviorSubject<string | undefined>(undefined)
   /**
-   * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible,
-   * then clears it.
+   * Message that explains why the heat map couldn't be loaded. The map page shows it once, as soon as the page is
+   * visible.
    */
   readonly failure: ObservableValue<string | undefined> = this.#failure
   readonly #disposables = new DisposableResources()
@@ -55,8 +55,8 @@ export class HeatMapBloc {
   #hasNewSelection = false
   #wasSwitchedOff = false
   /**
-   * IDs of the shared cameras in the latest message which says that the heat map can't show shared cameras. The app
-   * doesn't repeat the message for the same cameras.
+   * IDs of the shared cameras that the user was last told are missing from the heat map. The message isn't repeated
+   * for the same cameras.
    */
   #reportedSharedIds: string | undefined
   /**
@@ -124,7 +124,7 @@ export class HeatMapBloc {
     this.#failure.next(undefined)
   }
 
-  /** Call this on a new day. If the heat map shows the current day, it changes to the new one. */
+  /** Call this when a new day begins. A heat map for "today" then shows the new day. */
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
     if (!lastHeatMap || lastHeatMap.startDate) return

@@ -22,7 +22,6 @@ interface HeatmapFilterChipsProps {
   readonly onDateTap: () => void
 }
 
-/** Order of the chips: cameras and tags first, then conditions such as weather. */
 const chipOrder: readonly string[] = [
   'camera',
   'group',

@@ -5,7 +5,6 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { formatAreaInAcres } from './objects/map_shape_sizes'
 import { mapShapeTexts as texts } from './objects/map_shape_texts'
 
-/** Details of a piece of land, for its sheet. */
 export interface LandParcelDetails {
   readonly name: string
   /** Color on the map, which distinguishes overlapping pieces of land. */

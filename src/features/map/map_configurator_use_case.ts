@@ -70,7 +70,7 @@ export class MapConfiguratorUseCase {
 
 const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = appBuildTimeSettings
 
-/** Default configuration, used until the server's has been loaded for the first time. */
+/** Used until the server's configuration has been loaded for the first time. */
 const defaults: MapParameters = {
   hunting_lands: {
     url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
@@ -95,7 +95,6 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
     url: addresses?.url,
     infoUrl: addresses?.query,
   })
-  // Unescapes the dollar signs in the server's URL, and appends the access key.
   const satellite = (parameters.monthly_satellite?.url ?? satelliteUrl).replaceAll('\\$', '$') + monthlySatelliteApiKey
   return {
     services: {

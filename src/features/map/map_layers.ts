@@ -2,7 +2,6 @@ import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { WeatherParams } from '../../map_sdk/drawing/weather_overlay_factory'
 import type { MapStyleType } from '../../map_sdk/map_features_and_services'
 
-/** The map styles that users can choose. */
 export const mapStyles = [
   'satellite',
   'hybrid',
@@ -50,8 +49,8 @@ export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Tempo
 }
 
 /**
- * Changes the map style. The monthly satellite images can't be combined with overlays, so these are turned off. Any
- * other style resets the chosen month.
+ * Changes the map style. Monthly satellite images can't be combined with overlays, so choosing them turns all
+ * overlays off. Any other style resets the chosen month.
  */
 export function updateStyleInMapLayers(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
@@ -75,7 +74,6 @@ export function updateWeatherOverlaysInMapLayers(layers: MapLayers, type: MapWea
   return { ...(isOn ? withoutMonthlySatellite(layers) : layers), weather }
 }
 
-/** Returns the layers without those that need a plan. */
 export const removePaidMapLayers = (layers: MapLayers): MapLayers => ({
   ...(paidStyles.includes(layers.style) ? updateStyleInMapLayers(layers, 'satellite') : layers),
   hasContours: false,
@@ -93,7 +91,6 @@ interface Offer {
   readonly hasMonthlySatellite: boolean
 }
 
-/** Whether the user can see satellite photos by month. */
 export const isMonthlySatelliteMapAvailable = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn'>): boolean =>
   flags.isOn('monthlySatelliteMap') && flags.isRegionFeatureOn('monthly_satellite_map')
 

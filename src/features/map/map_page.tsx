@@ -40,8 +40,7 @@ export function bindPageDependencies(scope: DependencyScope, argument: Argument)
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
-    // Turns the heat map off, even if it was on before: it would hide the pins of the devices, and the user wants to
-    // see the pin of this camera.
+    // Turn the heat map off, because it would hide the pin of this camera.
     mapBloc.lastHeatMap = undefined
   }
   // The heat map has its own filter, separate from the filter of the photo gallery.

@@ -34,8 +34,7 @@ export interface MapInteractionMode {
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
   /**
-   * Whether the map page hides its own controls while this activity is open. If so, the page doesn't change the map's
-   * padding, so the code of the activity has to do this.
+   * Whether the map page hides its own controls in this mode. If so, the mode has to set the map's padding itself.
    */
   readonly hidesControls?: boolean
   /**

@@ -36,8 +36,8 @@ export interface EditLocationArgumentsModel {
    */
   readonly onStep?: ((step: LocationEditorAction, more?: AnalyticsProperties) => void) | undefined
   /**
-   * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
-   * step, from 0 to 1.
+   * Title and progress of a longer flow that ends with the editor. If set, the editor shows a progress bar. The
+   * progress is from 0 to 1.
    */
   readonly flowProgress?: { readonly title: string; readonly atLocation: number; readonly atDirection: number }
 }

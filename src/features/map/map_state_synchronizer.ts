@@ -52,7 +52,6 @@ const weatherWidthM = 322_000
 const cardReason = 'card of a device'
 const weatherReason = 'weather over the map'
 const timeDebounceMs = 1000
-/** Interval at which the weather overlay is updated. */
 const weatherUpdateMs = 10 * 60_000
 
 /** When the map opens, it only shows devices that are at most this far from the first device. */
@@ -123,8 +122,7 @@ export class MapStateSynchronizer {
     }
     this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
       if (mode?.hidesControls) return
-      // Keep the map's bottom padding if an activity such as viewing the wind ends because the user opens a device
-      // card. The card covers the same part of the map as the activity's panel did.
+      // Keep the bottom padding while a panel or a device card covers the bottom of the map.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? getScaledMapDeviceCardHeightPx() : 0, isAnimated: true })
     })

@@ -1,6 +1,5 @@
 import type { MapStyle } from './map_layers'
 
-/** Names of the map styles in analytics events. */
 export const mapStyleAnalyticsNames: Readonly<Record<MapStyle, string>> = {
   satellite: 'Satellite',
   hybrid: 'Hybrid',

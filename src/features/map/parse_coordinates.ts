@@ -15,7 +15,6 @@ export const looksLikeCoordinates = (text: string): boolean => coordinates.test(
 
 const parseNumber = (text: string) => (/\d/.test(text) ? Number(text.trim()) : Number.NaN)
 
-/** Parses latitude and longitude, separated by a comma. */
 export function parseCoordinates(text: string): CoordinatesParseResult {
   const hasComma = text.includes(',')
   const parts = text.trim().split(hasComma ? ',' : /\s+/)

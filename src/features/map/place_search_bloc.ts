@@ -37,7 +37,6 @@ export class PlaceSearchBloc {
   readonly #state = new BehaviorSubject<PlaceSearchState>(nothing)
   readonly state: ObservableValue<PlaceSearchState> = this.#state
   readonly #chosenPoints = new Subject<LocationCoordinates>()
-  /** Emits the place that the user has chosen. */
   readonly chosenPoints: Observable<LocationCoordinates> = this.#chosenPoints
   readonly #queries = new Subject<string>()
   readonly #disposables = new DisposableResources()

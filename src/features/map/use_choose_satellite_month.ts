@@ -7,11 +7,9 @@ import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_d
 import { latestSatelliteMonth } from './map_layers'
 import type { MapStyleBloc } from './map_style_bloc'
 
-/** Formats a month, such as "May 2024". */
 export const formatMonthAndYear = (month: { readonly month: number; readonly year: number }): string =>
   `${getMonthName(month)} ${month.year}`
 
-/** Returns a function that lets the user choose the month of the satellite images. */
 export function useChooseSatelliteMonth(bloc: MapStyleBloc): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

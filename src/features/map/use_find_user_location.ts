@@ -8,8 +8,8 @@ import { mapTexts as texts } from './map_texts'
 import { useMapPageOpenCheck } from './use_map_page_open_check'
 
 /**
- * Returns a function that finds the user's location. If the app may not access the location, a dialog explains how to
- * allow access, and the function then tries again. `onDismissed` is called if the user closes that dialog. If the user
+ * Returns a function that finds the user's location. If the app has no access to the location, a dialog explains how
+ * to allow it, and the function then tries again. `onDismissed` is called if the user closes this dialog. If the user
  * has opened something else in the meantime, no message is shown.
  */
 export function useFindUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {

@@ -21,7 +21,7 @@ const HeatMapSheet = lazyComponent(() => import('./heat_map_sheet'))
 
 /**
  * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them.
- * The map also moves when the user has chosen cameras in the filter. If it's only one camera, the sheet opens, too.
+ * The map also moves to cameras that were chosen in the filter. For a single chosen camera, the sheet opens, too.
  */
 export function useHeatMapTaps(): (map: MapController) => Closable {
   const feedback = useDependency(Feedback)

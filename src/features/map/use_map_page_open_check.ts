@@ -5,8 +5,8 @@ import { CameraMapBloc } from './camera_map_bloc'
 
 /**
  * Checks after a slow task whether the user is still at the same place in the app. Call the returned function before
- * the task. It returns a second function, to call after the task: true if the user is still there. Unlike
- * `Feedback.rememberPlace`, this also checks whether the same device is selected and the map is in the same mode.
+ * the task, and the function that it returns after the task. Unlike `Feedback.rememberPlace`, this also checks the
+ * selected device and the mode of the map.
  */
 export function useMapPageOpenCheck(): () => () => boolean {
   const feedback = useDependency(Feedback)

@@ -17,8 +17,7 @@ const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDe
 const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
 
 /**
- * Returns a function that handles taps on map styles with land information: shows who owns the land or what is allowed
- * there.
+ * Returns a function that makes a map show land information on a tap: who owns the land, or what is allowed there.
  */
 export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)

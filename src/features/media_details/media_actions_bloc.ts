@@ -142,7 +142,6 @@ export class MediaActionsBloc {
     void this.details.reload(item)
   }
 
-  /** Tracks an event together with the properties of the item. */
   track(event: string, item: GalleryItemModel, more: { readonly 'Nocterra State'?: string } = {}): void {
     const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     this.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })

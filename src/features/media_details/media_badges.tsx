@@ -15,7 +15,6 @@ interface Badge {
   readonly icon?: IconComponent
 }
 
-/** Badges for the special properties of an item. */
 function badgesOf(item: GalleryItemModel): readonly Badge[] {
   const isPreview = item.type === 'animatedThumbnails' && !isVideo(item) && item.hqPhotoStatus !== 'disabled'
   const isFourK = isHqShown(item)

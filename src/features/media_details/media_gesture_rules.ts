@@ -64,7 +64,7 @@ interface Pull {
 }
 
 /**
- * The offset at which the information panel comes to rest after a drag: closed, open, or scrolled to any position if
+ * The offset of the information panel after a drag. The panel is then closed, open, or scrolled to any position if
  * its text is longer than the screen.
  */
 export function getInformationPanelOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {

@@ -188,8 +188,7 @@ export class MediaGestures implements GestureHandlers {
       pinch,
     }
     if (this.#isZoomed.value || this.#gesture === 'pinching') this.#holdPicture('panning')
-    // If the previous photo or video was still sliding when the user touched the screen, the drag continues to move
-    // it, whatever the direction of the drag.
+    // If the page was still moving when the user touched the screen, a drag in any direction continues to move it.
     else if (direction === 'sideways' || this.#gestureStart.x !== 0) this.#gesture = 'paging'
     else if (this.#openOffset > 0) this.#gesture = 'pulling'
   }
@@ -325,8 +324,8 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /**
-   * Opens or closes the information panel when the finger is lifted. If the finger didn't drag the panel, `speed` is
-   * undefined, and the panel only has to move if the touch has stopped it halfway.
+   * Opens or closes the information panel when the finger is lifted. `speed` is undefined if the finger didn't drag
+   * the panel. The panel then only moves if it's halfway open.
    */
   #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at

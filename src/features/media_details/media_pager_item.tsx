@@ -159,7 +159,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
   )
 }
 
-/** The page after the last item while more are loading. */
+/** Shown after the last item while more items are loading. */
 export function LoadingMediaPagerItem({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>

@@ -56,8 +56,8 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   /**
-   * Adapts the panorama to the size of the view. Returns how many copies of the panorama have to be rendered side by
-   * side, so that an endless one fills the view.
+   * Adapts the panorama to the size of the view. Returns how many copies of an endless panorama are needed to fill
+   * the view.
    */
   layOut(view: SizeInPixels): number {
     const previousWidth = getPanoramaPartWidth(this.#around)
@@ -72,10 +72,7 @@ export class PanoramaGestures implements GestureHandlers {
     return getEndlessPanoramaCopyCount(this.#around)
   }
 
-  /**
-   * A panorama consists of several photos side by side. When the user presses an arrow key, moves the panorama
-   * sideways by the width of `by` photos.
-   */
+  /** Moves the panorama sideways for an arrow key. `by`: the distance, as a multiple of one photo's width. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
     this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#around) * scale, y, scale }, settleMs)

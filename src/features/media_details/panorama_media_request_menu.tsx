@@ -35,8 +35,8 @@ const zoneTypes = [
 ] as const satisfies readonly (readonly OnDemandType[])[]
 
 /**
- * A menu to request a new photo or video from the panorama's camera, either of all directions or only of the one that
- * is on the screen.
+ * A menu to request a new photo or video from the panorama's camera, either in all directions or only in the visible
+ * one.
  */
 export function PanoramaMediaRequestMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item

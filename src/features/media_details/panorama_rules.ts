@@ -3,7 +3,6 @@ import { defaultImageAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
-/** A panorama and the size of its view. */
 export interface PanoramaDimensions {
   readonly view: SizeInPixels
   readonly parts: number
@@ -48,9 +47,8 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: n
   )
 
 /**
- * Returns where to place the parts of a panorama before the view moves from `from` to `to`. The result is the
- * horizontal position of each part, in pixels at a zoom of 1. A 360° panorama has no end: when a part has left the
- * view on one side, it's placed on the other side, where it appears again. Visible parts are never moved.
+ * Returns the horizontal position of each part of a panorama for a move from `from` to `to`, in unzoomed pixels. In a
+ * 360° panorama, parts that have left the view on one side are placed on the other side.
  */
 export function getPanoramaPartPositions(
   around: PanoramaDimensions,

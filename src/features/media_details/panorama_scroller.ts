@@ -40,10 +40,7 @@ export class PanoramaScroller {
     frame: (element: HTMLElement | null) => this.#attach('frame', element),
   }
 
-  /**
-   * The position, counted in parts of the panorama. During an animation, this is already the position where it will
-   * end.
-   */
+  /** The position, counted in parts of the panorama. During an animation, this is already the final position. */
   get position(): ObservableValue<number> {
     return this.#position
   }

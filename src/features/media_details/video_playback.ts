@@ -159,13 +159,11 @@ export class VideoPlayback {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // If loading is interrupted later, the video must not resume after the position that the user has chosen, since
-    // that would skip a part.
+    // If loading is interrupted later, the video must not resume after this position, since that would skip a part.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }
 
-  /** Pauses the video while the user seeks. */
   beginSeeking(): void {
     clearTimeout(this.#hideTimer)
     this.video.pause()

@@ -31,7 +31,7 @@ export function useMessageActions() {
       })
       analytics.track('Notification - Mark All as Read')
     },
-    /** Deletes a message after the user has confirmed it. */
+    /** Asks the user to confirm, then deletes the message. */
     remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
       const isSure = await feedback.dialog(ConfirmationDialog, {
         title: texts.messageCenterDeleteAlertTitle,

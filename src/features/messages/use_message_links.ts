@@ -15,10 +15,7 @@ import { openDeepLink } from '../../platform/incoming_links'
 import { mediaFromLinkRoute } from '../media_details/media_details_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 
-/**
- * Returns a function that opens a link of a message: a photo, a camera's settings, another page of the app, or a page
- * outside of it.
- */
+/** Returns a function that opens a link of a message, within the app or outside of it. */
 export function useMessageLinkOpener(): (address: string) => void {
   const scope = useContext(DependencyScopeContext)
   return address => {

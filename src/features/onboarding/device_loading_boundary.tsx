@@ -15,7 +15,7 @@ import { onboardingTexts as texts } from './onboarding_texts'
 interface AwaitedDeviceProps {
   readonly title: string
   readonly cameraId: string
-  /** Whether the device's record has everything that the page needs. */
+  /** Whether the device has all the data that the page needs. */
   readonly isComplete?: (camera: AppCameraModel) => boolean
   readonly children: (camera: AppCameraModel) => ReactNode
 }

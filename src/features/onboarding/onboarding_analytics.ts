@@ -31,7 +31,6 @@ import {
   isPaymentCardSaveEvent,
 } from './purchase_events'
 
-/** How the user started the setup of the device. */
 export const describeHowDeviceSetupStarted = (device: ActivationModel | undefined): string =>
   setupResumeButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
   (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')

@@ -17,7 +17,6 @@ import {
 
 type Pages = Pick<Router, 'push'>
 
-/** Returns a function that starts adding a device. */
 export function useAddDevice(): () => void {
   const router = useRouter()
   const feedback = useDependency(Feedback)
@@ -28,7 +27,6 @@ export function useAddDevice(): () => void {
   }
 }
 
-/** Resumes the activation of a device that doesn't work yet. */
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
   openDeviceActivation(router, createDeviceActivationModel(camera, mode), camera)
 

@@ -22,9 +22,9 @@ export interface OnboardingEventNameVariants {
    */
   readonly resumed?: string
   /**
-   * Whether the event has the property `Source: 'Device Card'` in every setup that was resumed from the device card.
-   * Otherwise, only setups with the mode `onboardResumeActivation` have this property. Ignored when the event is sent
-   * under its name in the new onboarding flow, `now`: then it has other properties.
+   * Adds `Source: 'Device Card'` to the event in every setup that was resumed from the device card. Without this
+   * flag, only setups with the mode `onboardResumeActivation` add it. Ignored if the event is sent with its `now`
+   * name.
    */
   readonly hasSource?: true
 }
@@ -160,8 +160,8 @@ const specialSpellings: Readonly<Record<string, readonly [usual: string, special
 }
 
 /**
- * Analytics events of resumed setups whose names don't follow the usual pattern. The keys are the names that they
- * would usually have. Undefined if no event is sent.
+ * Irregular names of analytics events during a resumed setup. The keys are the names that would follow the usual
+ * pattern. Undefined if no event is sent.
  */
 const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
@@ -205,9 +205,8 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
 const cardLabels = Object.values(setupResumeButtonAnalyticsNames)
 
 /**
- * Returns the name of an analytics event during a setup that the user has resumed with a button. `card` is the name
- * of this button, and replaces the `*` in `name`. If `name` begins with the name of a different button, the event
- * isn't sent for this button, and the result is undefined.
+ * Returns the name of an analytics event during a resumed setup. `card` names the button that resumed the setup, and
+ * replaces the `*` in `name`. Undefined if no event is sent for this button.
  */
 export function getResumedSetupEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []
@@ -245,8 +244,8 @@ const problems: Partial<Record<DeviceActivationFailureReason, string>> = {
 }
 
 /**
- * The end of the name of an event for a failed activation. Empty when the app shows the error, otherwise what the
- * user does next.
+ * The end of the event name for a failed activation. Empty when the app shows the error, otherwise what the user does
+ * next.
  */
 export type ActivationFailureEventNameSuffix =
   '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`

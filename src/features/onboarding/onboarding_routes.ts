@@ -15,7 +15,6 @@ export const onboardingFlow: MultiPageFlow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
-/** Scans the QR code of a device. */
 export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./scan/scan_page'), flow)
 
 /**
@@ -100,7 +99,6 @@ export function getSimCardChoicePageArgsIfNeeded(
   return { activation, currentCarrier: listedDevice && (listedDevice.carrier ?? 'unknown') }
 }
 
-/** Opens the first page of the activation. */
 export function openDeviceActivation(
   router: Pick<Router, 'push'>,
   activation: ActivationModel,

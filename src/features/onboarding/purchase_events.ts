@@ -136,8 +136,8 @@ export function getOnboardingPurchaseEventNames(
 }
 
 /**
- * Returns an additional event for a purchase of a plan with live view that has succeeded or failed. The event's name
- * depends on how the user has added the device. Undefined for other steps and plans.
+ * Returns an additional event for a successful or failed purchase of a plan with live view. The event's name depends
+ * on how the user has added the device. Undefined for other steps and plans.
  */
 export function getLiveViewPurchaseEventNames(
   step: PlanPurchaseAnalyticsStep,

@@ -1,8 +1,6 @@
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { PhotoCountChartKind } from './photo_counts'
 
-// Analytics events of the charts of photo counts.
-
 export const photoCountTrackerViewEventName = 'Map - Photo Tracker View'
 
 export const photoCountTrackerEventNamesByPeriod: Readonly<Record<TrackerType, string>> = {

@@ -2,10 +2,7 @@ import { defineRoute } from '../../kernel/route'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import type { PhotoCountsForCharts } from './photo_counts'
 
-/**
- * What the heat map passes when it opens the charts of photo counts. Without these
- * arguments, the page starts with the gallery's filter.
- */
+/** Arguments from the heat map. Without them, the page starts with the gallery's filter. */
 export interface PhotoCountTrackerPageArgs {
   readonly filter: FilterModel
   readonly of: 'camera' | 'group'

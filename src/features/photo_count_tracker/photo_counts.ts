@@ -229,8 +229,8 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
 }
 
 /**
- * Returns the label of a bar in the temperature chart, or an empty text. The chart has many narrow bars, so only some
- * have a label: mostly the bars at whose temperature a new row begins when the same data is shown as a table.
+ * Returns the label of a bar in the temperature chart, or an empty text. The bars are narrow, so only the outer ones
+ * and those that start at a value of `table` have a label.
  */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`

@@ -95,8 +95,8 @@ export class TrackerBloc {
       const day =
         getDeviceSetupDate(camera) ??
         getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
-      // If it's unknown when this camera was added, it may have taken the oldest photos. Then it's also unknown on
-      // which day the charts should begin, so their first day isn't changed.
+      // If it's unknown when a camera was added, the day of the oldest photos is unknown, too. So keep the charts'
+      // first day.
       if (!day) return
       firstDay = firstDay ? getEarlierDate(firstDay, day) : day
     }
@@ -159,8 +159,8 @@ export class TrackerBloc {
 const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
 /**
- * Returns the length of the period that each page of charts shows, such as a week. If the user has selected dates in
- * the filter, this is the shortest period that contains all these dates, or a quarter if a month is too short.
+ * Returns the length of the period that each page of charts shows. If the filter has dates, that's the shortest
+ * period that contains all of them, at most a quarter.
  */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isSingleDayPeriod(type)) return type

@@ -38,8 +38,8 @@ import { TrackerBloc } from './tracker_bloc'
 import styles from './tracker_page.module.css'
 
 /**
- * Creates the filter of this page with the photo count charts. It starts as a copy of the heat map's filter if the
- * user has opened the page from the heat map, otherwise as a copy of the gallery's filter.
+ * Creates the page's own filter. It's a copy of the heat map's filter if the user comes from the heat map, otherwise
+ * of the gallery's filter.
  */
 export function bindPageDependencies(scope: DependencyScope, argument: PhotoCountTrackerPageArgs | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied

@@ -48,7 +48,6 @@ export const openPlanChoice = async (router: PageOpener, choice: AvailablePlansP
 export const openUnlimitedPlanPromo = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
 
-/** Opens a device's plan, with all actions for it. */
 export const openDevicePlanPage = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 

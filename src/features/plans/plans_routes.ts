@@ -188,7 +188,6 @@ export interface SubscriptionReceiptArgumentsModel {
   /** One device, or all devices of a bundle. */
   readonly cameras: readonly AppCameraModel[]
   readonly cameraPlanAction: CameraPlanActions
-  /** The device's current plan. */
   readonly currentPlan?: CameraPlanModel | undefined
   readonly featureExtensionAction?: FeatureExtensionAction | undefined
 }
@@ -236,8 +235,8 @@ export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, Purch
 
 export interface LiveViewActivationPageArgs {
   /**
-   * The receipt that the page opens next. If the device has no plan yet or gets a larger one, it's the receipt of
-   * that plan, to which the user can add live view. Otherwise, it's the receipt of live view alone.
+   * The receipt that the page opens next: for a new plan, to which the user can add live view, or for live view
+   * alone.
    */
   readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
@@ -269,7 +268,6 @@ export interface BundleConfigPageArguments {
   readonly camera: AppCameraModel
 }
 
-/** Chooses the devices for a bundle. */
 export const bundleDeviceSelectionRoute = defineRoute<BundleConfigPageArguments, PurchaseResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
@@ -308,7 +306,8 @@ export interface PlanPausePageArgs {
 export const planPauseRoute = defineRoute<PlanPausePageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
 /**
- * Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed.
+ * The page for removing a device. It shows what will be lost, and alternatives. Resolves to `removed` if the device
+ * was removed.
  */
 export const deviceRemovalFromAccountRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',

@@ -24,7 +24,6 @@ function hardwareProperties(camera: AppCameraModel | undefined) {
   }
 }
 
-/** Analytics properties that describe a device and its settings. */
 export function settingsAnalyticsProperties(
   camera: AppCameraModel | undefined,
   settings: SettingsModel | undefined = {},

@@ -23,7 +23,6 @@ const messages = vi.fn()
 const loadOne = vi.fn(async () => 'found' as const)
 const refused = new AppFailure('refused', 'on purpose', { status: 403 })
 
-/** The device's settings on the server. */
 let serverSettings: Record<string, unknown>
 let status: string
 let sent: { path: string; body: unknown }[]

@@ -45,7 +45,7 @@ export interface CopySettingResult {
 }
 
 const pollIntervalMs = 5000
-/** How long to poll after a change. A device that hasn't synced by then may not do so for hours. */
+/** How long to poll after a change. If the device hasn't synced by then, its next sync can be hours away. */
 const pollLimitMs = 300_000
 /** Delay of the first requests, so that cached settings are rendered before them. */
 const firstRequestDelayMs = 100
@@ -111,7 +111,7 @@ export class SettingsBloc {
     return this.#settings
   }
 
-  /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
+  /** Changes to the device's details, such as its name or location, that the phone couldn't send yet. */
   get unsentOnRecord(): ObservableValue<DeviceDetailsChange> {
     return this.#unsentOnRecord
   }
@@ -161,7 +161,7 @@ export class SettingsBloc {
     })
   }
 
-  /** Like `save`, but for the device's record, such as its name or location. */
+  /** Like `save`, but for the device's details, such as its name or location. */
   saveRecord(change: DeviceDetailsChange): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
@@ -238,7 +238,6 @@ export class SettingsBloc {
     return targets.filter(each => !hasAccepted(each))
   }
 
-  /** Shows a message if a change fails after the page was closed. */
   async #reportFailureIfClosed(change: () => Promise<void>): Promise<void> {
     try {
       await change()
@@ -254,7 +253,7 @@ export class SettingsBloc {
     }
   }
 
-  /** Reloads the device's record. The device may have synced and have new firmware. */
+  /** Reloads the device, since it may have synced and have new firmware. */
   async #refreshCamera(): Promise<void> {
     const { id } = this.#camera.value
     await this.cameras

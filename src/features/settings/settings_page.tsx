@@ -147,8 +147,8 @@ function Extras() {
 }
 
 /**
- * Shown for a shared device whose settings the user may not change. The owner can withdraw that right while the page is
- * open.
+ * Shown if the user isn't allowed to change the settings of a shared device. The owner can withdraw this right while
+ * the page is open.
  */
 function ReadOnlySettings() {
   const { camera } = useDeviceSettingsContext()

@@ -83,7 +83,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
   )
 }
 
-/** The time zone. It's part of the device's record, not of its settings. */
+/** The time zone. It's stored separately from the device's settings. */
 function TimeZoneRow() {
   const bloc = useDependency(SettingsBloc)
   const copy = useCopySettingToOtherCameras()

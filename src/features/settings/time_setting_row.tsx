@@ -25,7 +25,6 @@ export const formatTimeSettingAs24Hour = (time: TimeOfDay | undefined): string |
   time && formatTimeOfDaySetting(time)
 export const formatTimeSettingForDisplay = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
 
-/** Returns a function that opens the time picker. */
 export function useTimePicker() {
   const feedback = useDependency(Feedback)
   return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {

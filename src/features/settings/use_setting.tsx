@@ -101,7 +101,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
   return {
     name,
     value,
-    // For unknown models, the app can only guess the default value.
+    // If an unknown model doesn't report a setting, don't guess the default value.
     defaultValue:
       device.factory.isUndocumented && value === undefined ? undefined : read(getDefaultDeviceSettings(device.factory)),
     textOf,
@@ -116,7 +116,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
   }
 }
 
-/** Returns a hint if a change of this field of the device's record is still unsent. */
+/** Returns a hint if the user's change of this field hasn't been sent yet. */
 export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): string | undefined {
   const unsentText = useUnsentText()
   return useDeviceSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText

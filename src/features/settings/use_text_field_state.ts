@@ -5,7 +5,6 @@ import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
-/** State of a text field: its text, the error and whether it's being saved. Starts with the saved value. */
 export function useTextFieldState(savedValue: string) {
   const [text, setText] = useState(savedValue)
   const [error, setError] = useState<string>()

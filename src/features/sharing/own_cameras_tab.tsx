@@ -163,7 +163,10 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   )
 }
 
-/** Shares a link to the app with a person who hasn't accepted the invitation: they may not have the app yet. */
+/**
+ * Shares a link to the app with a person who hasn't accepted the invitation, perhaps because they don't have the app
+ * yet.
+ */
 function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
   const sheet = useDependency(ShareSheet)
   const feedback = useDependency(Feedback)

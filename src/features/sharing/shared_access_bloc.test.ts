@@ -61,7 +61,7 @@ it('shares in two requests at most, and leaves out people who have the right alr
   ])
   await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
-  // The person has given up the device since the list was loaded, so sharing the device again sends a request.
+  // The person has removed the device since the list was loaded, so sharing it again sends a request.
   await bloc.shareWithUsers([camera('C1', 1)], new Map([['a@x.com', 'viewOnly']]))
   expect(sent().at(-1)).toEqual([['a@x.com'], [['C1', 'viewOnly']]])
 })

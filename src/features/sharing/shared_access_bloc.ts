@@ -21,7 +21,6 @@ export interface SharedCameraEmailModel {
   readonly accessRights: AccessRightsType
 }
 
-/** Access rights by email address. */
 export type AccessRightsByEmail = ReadonlyMap<string, AccessRightsType>
 /** Changed rights that aren't saved yet, by device ID. */
 export type UnsavedAccessRights = ReadonlyMap<string, AccessRightsByEmail>
@@ -60,8 +59,8 @@ export function updateUnsavedAccessRights(
 }
 
 /**
- * Returns the changes that still need to be saved. Leaves out people who don't have the device anymore, since saving
- * their rights would invite them again, and people who have the chosen rights by now.
+ * Returns the changes that still need to be saved. Leaves out people who already have the chosen rights. Also leaves
+ * out people who no longer have the device, since saving their rights would invite them again.
  */
 export function getAccessRightsToSave(
   pending: UnsavedAccessRights,
@@ -108,7 +107,6 @@ export class SharedAccessBloc {
     const request = ++this.#lastRequest
     try {
       const states = await this.sharing.getSharingStates()
-      // Ignore this response if a newer request has been sent meanwhile.
       if (request !== this.#lastRequest) return
       this.choices.set(cachedDeviceSharingStates, states)
       this.#failure.next(undefined)
@@ -130,8 +128,8 @@ export class SharedAccessBloc {
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
             const person = getPeopleWithDeviceAccess(camera, this.states.value).find(each => each.email === email)
-            // Check the device's own data, which is newer than the server's list: the person may have given up the
-            // device in the meantime.
+            // The person may have removed the device since the list was loaded. So check the device's own data, which
+            // is newer.
             const isStillShared = camera.sharedWith.includes(email)
             if (isStillShared && person?.isAccepted !== undefined && person.accessRights === rights) continue
             emails.add(email)

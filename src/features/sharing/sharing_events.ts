@@ -20,7 +20,6 @@ const eventNames = {
 export const getSharingEventName = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
   eventNames[what][source === 'profile' ? 0 : 1]
 
-/** A person's rights as a property of analytics events. */
 export const getAccessRightsEventProperties = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })

@@ -26,8 +26,8 @@ import { SignUpForm } from './sign_up_form'
 type Step = 'creation' | 'biometry' | 'welcome'
 
 /**
- * Sign-up in three steps: the form, the offer of biometric unlocking, and a welcome. The new user is signed in while
- * the last two steps are shown.
+ * Sign-up in three steps: the form, the offer of biometric unlocking, and a welcome. The sign-in runs in
+ * the background after the form.
  */
 export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
   const cloud = useDependency(CloudProvider)

@@ -22,7 +22,6 @@ export const loginRoute = defineRoute<LoginPageRequest | undefined>('/login', ()
  */
 export const forgotPasswordRoute = defineRoute<string>('/forgot_password', () => import('./forgot_password_page'))
 
-/** The page from which the user opened the sign-up. */
 export type AccountCreationFromScreen = 'welcome' | 'login'
 
 export const accountCreationRoute = defineRoute<AccountCreationFromScreen>(
@@ -31,5 +30,4 @@ export const accountCreationRoute = defineRoute<AccountCreationFromScreen>(
   { flow: signInFlow },
 )
 
-/** Offers biometric unlocking. */
 export const biometricUnlockOfferRoute = defineRoute('/biometric-page', () => import('./biometric_settings_page'))

@@ -12,7 +12,7 @@ type ChatStatus =
   | { readonly kind: 'connecting' }
   | { readonly kind: 'answering'; readonly by: ChatHandoverState }
 
-/** Errors during which the chat can't receive an answer, so it doesn't show that one is coming. */
+/** With these errors, the chat can't receive an answer. So it hides the typing indicator. */
 const errorsWithoutAnswer: readonly (SupportChatErrorType | undefined)[] = [
   'notAuthenticated',
   'authFailure',

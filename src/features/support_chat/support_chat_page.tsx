@@ -51,8 +51,8 @@ function Status() {
 }
 
 /**
- * While the user is typing, the button for requesting an agent is hidden if the page is lower than this. The keyboard
- * covers most of a small phone, so this makes room for the messages.
+ * Minimum height of the page for showing the button that requests an agent while the user is typing. On smaller
+ * phones, the messages need this space.
  */
 const minHeightPx = 520
 

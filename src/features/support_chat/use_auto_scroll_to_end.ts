@@ -2,9 +2,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 const endTolerancePx = 24
 /**
- * Time limit to distinguish scrolling by the user from scrolling by the browser. A scroll event counts as the user's
- * if it comes within this time after a touch, a turn of the wheel or a key press, or after another scroll event by
- * the user.
+ * A scroll event counts as caused by the user if it comes within this time after a touch, wheel or key event. The
+ * time then starts again.
  */
 const userScrollMs = 300
 const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
@@ -44,8 +43,8 @@ export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, coun
       const isByUser = performance.now() - userInputAtMs < userScrollMs
       if (isByUser) saveInputTime()
       if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
-      // Stop keeping the end in view if the user has scrolled up. The browser also scrolls up by itself, but only
-      // when the height changes. So without recent user input, it was the user if the height is the same as before.
+      // Stop following the end if the user has scrolled up. The browser also scrolls up by itself, but only when the
+      // height changes.
       else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
       else if (isUp && isAtEnd.current) scrollToEnd()
     }

@@ -15,7 +15,6 @@ export interface TagFilterPageArgs {
   readonly source: FilterSource
 }
 
-/** Lets the user choose tags to filter by. */
 export const tagFilterRoute = defineRoute<TagFilterPageArgs, readonly string[]>(
   '/filter_tags',
   () => import('./filter_tags_page'),

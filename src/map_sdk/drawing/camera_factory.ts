@@ -9,7 +9,6 @@ import { registerDevicePinImages } from './device_pin_images'
 
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
-/** A device that the map shows as a pin. */
 export interface MapDevicePin extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType

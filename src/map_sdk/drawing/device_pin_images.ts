@@ -9,10 +9,7 @@ const glyphs = {
   ws_pin: 'M12 9v12 M8 21h8 M12 9L5 5 M12 9l7-4 M12 9V3 M5 5v.01 M19 5v.01 M12 3v.01',
 }
 
-/**
- * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's
- * direction.
- */
+/** Adds a normal and a selected pin for each kind of device. Also adds the sector that shows a camera's direction. */
 export function registerDevicePinImages(images: MapIconRegistry): void {
   for (const [id, glyph] of Object.entries(glyphs)) {
     images.register(id, () => paintPin(glyph, 15, colors.surface))

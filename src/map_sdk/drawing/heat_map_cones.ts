@@ -28,8 +28,8 @@ export function getHeatMapScaleForZoom(zoom: number, metersPerPixel: number): Gr
 }
 
 /**
- * Length in feet of a cone, which the heat map draws for a direction of a camera. The longest cone reaches as far as
- * the camera sees, which is `radius`.
+ * Returns the length of a heat map cone in feet. A camera's longest cone has the length `radius`, which is how far
+ * the camera sees.
  */
 export function getHeatMapConeLengthFeet(radius: number, ratio: number, growth: number): number {
   if (ratio === 1) return radius

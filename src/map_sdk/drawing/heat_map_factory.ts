@@ -58,7 +58,6 @@ export class HeatMapFactory extends MapFactory {
   readonly #selection = new GeoJsonMapSource(drawPoint)
   readonly #cones = new GeoJsonMapSource(createHeatMapConeGeoJson)
   readonly #rendered = new BehaviorSubject<readonly RenderedHeatMap[]>([])
-  /** The cameras on the screen. */
   readonly rendered: ObservableValue<readonly RenderedHeatMap[]> = this.#rendered
   readonly #subscriptions: Subscription
   #items: ReadonlyMap<string, HeatMapModel> = new Map()
@@ -114,10 +113,7 @@ export class HeatMapFactory extends MapFactory {
     this.#cones.show(unclustered.flatMap(({ item, ratio }) => getHeatMapConeShapes(item, ratio, growth)))
   }
 
-  /**
-   * Finds out which cameras are on the screen. Then calculates for each of them how large its share is of all photos
-   * from these cameras.
-   */
+  /** Calculates each visible camera's share of the photos from all visible cameras. */
   async #updateRendered(): Promise<void> {
     if (this.#items.size === 0) return
     try {

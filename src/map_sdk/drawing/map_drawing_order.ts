@@ -40,9 +40,8 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
 }
 
 /**
- * Returns a shape's z-index: the prefix for the kind of shape, followed by the shape's rank, which should have seven
- * digits. Shorter ranks are only padded to five digits, but this makes no difference in practice, since the ranks of
- * real shapes always have seven.
+ * Returns a shape's z-index: the prefix for its kind, followed by its rank. The ranks of real shapes have seven
+ * digits, so they're never padded.
  */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 

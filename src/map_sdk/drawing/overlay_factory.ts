@@ -31,9 +31,8 @@ export abstract class MapOverlayFactory extends MapFactory {
   #isComplete = true
   /** Whether the service has tiles for this overlay. `missing`: none of those requested so far exists. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
-  /** Tiles that the service refused. */
   #refused: MapTileCoordinates[] = []
-  /** Repeats the requests for these tiles until the service has delivered all of them. */
+  /** Repeats the requests for refused tiles until the service has delivered all of them. */
   #retry: Subscription | undefined
   readonly #tileResults = this.view.tileResults.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}

@@ -44,7 +44,6 @@ export const createLineLayer = (id: string, source: string, filter?: ExpressionS
   paint: { 'line-color': ['get', 'lineColor'], 'line-width': ['get', 'lineWidth'], 'line-dasharray': dashes },
 })
 
-/** A visible corner of a shape. */
 export interface MapShapeCornerDot {
   readonly id: string
   readonly lon: number

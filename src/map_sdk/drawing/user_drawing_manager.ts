@@ -42,9 +42,8 @@ export class DrawingManager<Model = unknown> {
   /** The state before each step, for undo. */
   readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isFromCenter: boolean })[] = []
   /**
-   * Whether the last point was added at the map's center. If so, the next point is previewed at the center while the
-   * user moves the map. Users who add points by tapping only move the map to look around, so there is no preview for
-   * them.
+   * Whether the last point was added at the map's center instead of with a tap. If so, the next point is previewed at
+   * the center while the user moves the map.
    */
   #isFromCenter = false
 
@@ -74,7 +73,6 @@ export class DrawingManager<Model = unknown> {
     this.#add(point, false)
   }
 
-  /** Adds a point at the map's center. */
   addCenterPoint(point: AnnotationPoint): void {
     this.#add(point, true)
   }

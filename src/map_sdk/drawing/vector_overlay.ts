@@ -51,7 +51,6 @@ export function createVectorMapOverlay(name: string, { sources, layers }: MapSty
   }
 }
 
-/** Makes a layer visible, with the app's font for its text. */
 export function setLayerVisibilityAndFont(layer: LayerSpecification): LayerSpecification {
   const text = layer.type === 'symbol' && { 'text-font': mediumWeightMapFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification

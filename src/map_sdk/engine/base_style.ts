@@ -3,7 +3,6 @@ import { builtInWorldMapStyle } from '../world/world_style'
 import { fetchWithCache } from './cached_fetch'
 import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
-/** Loads a map style. */
 export type MapStyleLoader = (services: MapServiceConfig, signal: AbortSignal) => Promise<StyleSpecification>
 
 /** The general map styles. `none` is the built-in world map, which needs no service. */
@@ -54,7 +53,6 @@ const withTerrain = (style: StyleSpecification): StyleSpecification => ({
   terrain: { source: 'custom-mapbox-dem', exaggeration: 2 },
 })
 
-/** Loads JSON from a map service. */
 export async function loadMapServiceJson(
   url: string,
   services: MapServiceConfig,

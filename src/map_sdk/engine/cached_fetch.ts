@@ -20,7 +20,7 @@ export class MapServiceError extends Error {
 class IdleTimeoutError extends Error {}
 
 const idleLimitMs = 6000
-/** If there is a stored response, it is used when the host hasn't responded after this time. */
+/** A stored response is used if the host hasn't responded within this time. */
 const recentAfterMs = 2000
 /** For this long after a failure, cached responses are used without trying the host first. */
 const failureMemoryMs = 10_000
@@ -56,8 +56,8 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
     lastFailureAt.set(host, Date.now())
     const cached = recent.get(url)
     if (cached) return cached
-    // After a timeout, don't try the browser's cache. It no longer contains an outdated response to this request,
-    // because the browser removed that response when the request was aborted.
+    // After a timeout, the browser's cache can't help: the browser removed the old response when the request was
+    // aborted.
     if (error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }

@@ -12,9 +12,9 @@ const maxMovePx = 8
 
 /**
  * Lets the user drag an object on the map, such as a corner of an area, instead of moving the map. With a mouse,
- * dragging starts at once; with a finger, after a long press. `startDrag` gets the point where the drag starts. If
- * there is an object to drag, it returns a function that is called with each new position. A second finger ends the
- * drag. Returns a function that removes the listeners.
+ * dragging starts at once; with a finger, after a long press. `startDrag` returns a function that is called with each
+ * new position, or undefined if there is nothing to drag. A second finger ends the drag. Returns a function that
+ * removes the listeners.
  */
 export function addDragGesture(map: MapLibre, startDrag: (at: Point) => ((to: Point) => void) | undefined): () => void {
   let stopDrag = () => {}

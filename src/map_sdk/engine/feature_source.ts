@@ -83,7 +83,7 @@ export class GeoJsonMapSource<Item extends Identified = Identified> {
     return { type: 'FeatureCollection' as const, features: [...this.#features.values()] }
   }
 
-  /** Returns the source for a style document, including all current data. */
+  /** Returns the source with all current data, for use in a map style. */
   definition(): GeoJSONSourceSpecification {
     this.#isOutdated = false
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }

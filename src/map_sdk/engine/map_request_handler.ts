@@ -39,13 +39,9 @@ export class MapNetworkRequestHandler {
   /** URL protocol for tiles and sources, whose requests are retried. The built-in world map has its own protocol. */
   readonly #retryingProtocol = `land${mapCount++}`
   readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
-  /**
-   * Problems that were already reported, so that each is only reported once: hosts that can't be reached, and errors
-   * that hosts respond with.
-   */
+  /** Unreachable hosts and error responses that were already reported. Each is only reported once. */
   readonly #reportedProblems = new Set<string>()
   readonly #tileResults = new Subject<MapTileRequestResult>()
-  /** Results of the requests for tiles. */
   readonly tileResults: Observable<MapTileRequestResult> = this.#tileResults
 
   constructor(private readonly services: MapServiceConfig) {
@@ -101,8 +97,8 @@ export class MapNetworkRequestHandler {
    * would be reported for each tile: hundreds of times if an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
-    // Report each error status of a host only once. The name of the problem has to contain the status: a problem that
-    // is only named `host` is deleted at the host's next successful response, and would then be reported again.
+    // Report each error status of a host only once. The key isn't just the host, since the next successful response
+    // deletes that key, and the error would be reported again.
     if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }

@@ -4,8 +4,8 @@ interface Stored {
 }
 
 /**
- * Cache of the map services' latest responses, for a connection that fails or hangs. The browser's own cache doesn't
- * help then: if a request that renews an outdated entry is aborted, the entry is removed.
+ * Cache of the map services' responses, used when the connection fails or hangs. The browser's own cache isn't
+ * enough: it removes an outdated entry if the request that renews it is aborted.
  */
 export class MapServiceResponseCache {
   /** The responses by URL. The oldest one is first, and is removed first when the cache is full. */

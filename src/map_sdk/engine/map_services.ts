@@ -1,4 +1,3 @@
-/** The host of the map service and its access keys. */
 export interface MapServiceConfig {
   readonly host: string
   /** Access key for styles, fonts and terrain. */

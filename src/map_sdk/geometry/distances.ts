@@ -45,6 +45,5 @@ export function getDistanceToAreaEdge(point: LocationCoordinates, rings: Polygon
 /** Returns how far from a line the user can tap to select it, in meters of the Mercator projection. */
 export const getLineTapToleranceMeters = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
 
-/** Returns how many meters on the ground one pixel of the map shows. */
 export const metersPerPixel = (latitude: number, zoom: number) =>
   (78_271.484 * Math.cos(toRadians(latitude))) / 2 ** zoom

@@ -8,7 +8,6 @@ const line = '#5d5e66'
 
 const sea = 'sea'
 
-/** Colors the sea of the built-in world map as soon as its land is loaded. */
 export function colorSeaAfterWorldMapLoads(map: MapLibre): void {
   map.on('sourcedata', ({ sourceId, isSourceLoaded }) => {
     if (sourceId === 'world' && isSourceLoaded && map.getLayer(sea))

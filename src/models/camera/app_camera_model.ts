@@ -19,7 +19,7 @@ import { type CameraStateModel, OnDemandState, OnDemandStateError } from './phot
 import { Model } from './product_model_and_device_type'
 import { Carrier, SimCard, SimState } from './sim_card'
 
-/** Schema for an enumeration in stored records. They contain the names that the app uses, not the server's. */
+/** Schema for an enumeration that is stored on the phone with the app's names, not the server's. */
 const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
   defineServerEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
 
@@ -116,7 +116,6 @@ export const AppCameraModel = z.object({
 
   /** The latest photo, or the parts of the latest panorama. */
   imagePaths: createOptionalSchema(texts),
-  /** Thumbnails of `imagePaths`. */
   thumbnailPaths: createOptionalSchema(texts),
   localImagePaths: createOptionalSchema(texts),
   mediaType: own(MediaType).optional,
@@ -131,7 +130,6 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
   readonly cachedImagePaths?: readonly string[] | undefined
 }
 
-/** Removes fields that aren't stored. */
 export const removeUnstoredCameraFields = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
 /** Returns the fields of a camera that change with a new device state, such as the progress of a photo request. */

@@ -17,7 +17,6 @@ export const batteryPercentByLevel: Readonly<Record<BatteryLevel, number | undef
   unknown: undefined,
 }
 
-/** Whether the battery should be charged or replaced soon. */
 export const isBatteryLow = (level: BatteryLevel): boolean => level === 'level15' || level === 'level5'
 
 const enoughForUpdate: readonly BatteryLevel[] = ['level45', 'level55', 'level75']

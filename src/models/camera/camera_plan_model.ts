@@ -25,8 +25,8 @@ const TransmissionInfoModel = z.object({
 })
 
 /**
- * A device's subscription. Dates are in milliseconds. The dates of the next charge and of the subscription's end
- * stand for a whole day: their time is always midnight in UTC.
+ * A device's subscription. Dates are in milliseconds since 1970. `nextBillingDate` and `expirationDate` are whole
+ * days, stored as midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
   id: createOptionalSchema(wholeNumberSchema),
@@ -100,7 +100,6 @@ export const CameraPlanSummaryModel = z.object({
 })
 export type CameraPlanSummaryModel = z.infer<typeof CameraPlanSummaryModel>
 
-/** The plan that a device is on. */
 export const CameraPlanModel = z.object({
   ...shownOnCards,
   currencyCode: createOptionalSchema(z.string()),

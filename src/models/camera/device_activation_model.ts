@@ -18,7 +18,6 @@ export type ActivationMode =
 /** `dual`: the user chooses one of two SIM cards. `aio`: the SIM cards are built in. */
 type ActivationType = 'single' | 'dual' | 'aio'
 
-/** An old device that the user replaces with a new one. */
 export interface ReplacedDevice {
   readonly physicalDeviceIdentifier: string
   readonly model: Model

@@ -19,7 +19,6 @@ export function is360Camera(model: Model): boolean {
 
 export const supportsLiveView = (model: Model): boolean => getDeviceModelProperties(model).hasLiveView ?? false
 
-/** Whether the camera records videos in 4K, not only in HD. */
 export const has4KVideo = (model: Model): boolean => getDeviceModelProperties(model).has4KVideo ?? false
 
 /** Whether the camera has internal storage instead of a memory card. */

@@ -20,8 +20,8 @@ interface DeviceModelRow {
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
   /**
-   * Set for the two models that are exceptions to a rule: cameras take only short bursts at the highest photo
-   * resolutions. `neverCut`: all bursts can be long. `cutAt38Mp`: bursts are also short at 38 MP.
+   * Usually, bursts are only short at the highest photo resolutions. `neverCut`: they are never short. `cutAt38Mp`:
+   * they are also short at 38 MP.
    */
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
@@ -37,7 +37,6 @@ export type DeviceSettingsVariant =
   | 'feeder'
   | 'weatherStation'
 
-/** Properties of all models by their code. */
 const deviceModels: Readonly<Record<DeviceModelCode, DeviceModelRow>> = {
   0: { series: 1, hasHq: false, hasOnDemand: false, settings: 'first' },
   1: { series: 10, hasHq: false, hasOnDemand: false },

@@ -40,7 +40,6 @@ export const isPlanMovedToNewDevice = ({ status }: Pick<ActiveDeviceReplacementM
   status !== undefined &&
   ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
 
-/** The server's record of a replacement. */
 export const DeviceReplacementRecord = z.object({
   deviceReplacementId: createOptionalSchema(wholeNumberSchema),
   oldPhysicalDeviceIdentifier: createOptionalSchema(z.string()),
@@ -110,8 +109,8 @@ export function getDeviceReplacementNoticeType(
 }
 
 /**
- * Returns for settings, location and media whether the new device has got them from the old one: true, false if that
- * has failed, or undefined if it's still pending.
+ * Returns whether the settings, the location and the media have been copied to the new device: true, false after a
+ * failure, or undefined while pending.
  */
 export function getDeviceReplacementProgress(
   progress: Progress & { readonly imageCount?: number | undefined },

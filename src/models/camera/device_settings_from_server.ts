@@ -35,7 +35,6 @@ type ValuesModel = z.infer<typeof ValuesModel>
  */
 export const ListValuesModel = z.object({ deviceSettings: createListSchema(ValuesModel, 'group of settings') })
 
-/** Response with the settings of several devices. */
 export const DeviceSettingsResponseModel = z.object({
   deviceSettings: createListSchema(
     z.object({
@@ -49,7 +48,6 @@ export const DeviceSettingsResponseModel = z.object({
 /** A device that rejected the settings. */
 export const DeviceSettingsErrorModel = z.object({ physicalIdentifier: z.string() })
 
-/** A device's settings with their status. */
 export interface DeviceSettingsWithStatus {
   readonly status: SettingsStatus
   readonly timestampMs: number

@@ -33,7 +33,6 @@ export const ChangedEvent = defineServerEnum({
 })
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
-/** Events that mean that a camera can't store photos any more. */
 export const storageProblemStatusEvents: readonly ChangedEvent[] = [
   'sdCardNotMounted',
   'sdCardNotWritable',

@@ -1,7 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema, createSchemaWithFallback, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
-/** An action of the user on a device. */
 const ActionType = defineServerEnum({
   moved: 'Moved',
   rotated: 'Rotated',

@@ -21,7 +21,6 @@ type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 
 const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 
-/** Current activity of a feeder. */
 export const FeederStateModel = z.object({
   deviceId: createOptionalSchema(wholeNumberSchema),
   state: FeederDeviceState.optionalOr('disconnected'),

@@ -14,7 +14,6 @@ import type { SimState } from './sim_card'
 /** Data of a device that the app loads with separate requests. */
 interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
-  /** The plan that the device is on. */
   readonly subscription?: CameraPlanSummaryModel | undefined
   readonly feederStateModel?: FeederStateModel | undefined
   readonly lastAvailableFirmware?: FirmwareModel | undefined
@@ -31,7 +30,7 @@ interface DeviceDetails {
   readonly is4K?: boolean | undefined
 }
 
-/** Creates the app's record of a device. Missing details count as unknown. */
+/** Creates an `AppCameraModel` from the server's data. Missing details count as unknown. */
 export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}): AppCameraModel {
   const { status, subscription, feederStateModel, ...others } = details
   return {
@@ -51,7 +50,6 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
   } as AppCameraModel
 }
 
-/** Returns the fields of an `AppCameraModel` that come from the device's registration. */
 export function getCameraFieldsFromRegistration(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
@@ -134,15 +132,14 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   }
 }
 
-/** Converts a feeder's current activity to fields of `AppCameraModel`. */
 export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
   onDemandState: cameraRequestStateByFeederState[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 
 /**
- * Returns the fields of the app's record that come from the device's plan. If `plan` is undefined, the device has no
- * plan.
+ * Returns the fields of an `AppCameraModel` that come from the device's plan. If `plan` is undefined, the device has
+ * no plan.
  */
 export function getCameraFieldsFromPlan(
   plan: CameraPlanSummaryModel | undefined,

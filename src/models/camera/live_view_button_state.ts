@@ -21,7 +21,6 @@ export type LiveViewButtonState =
   | 'subscriptionNotPaid'
   | 'upgradePlan'
 
-/** Which warning about the remaining minutes to show. */
 export type LowMinutesPopupType = 'tenMinutes' | 'fiveMinutes'
 
 const byOnDemandState = {

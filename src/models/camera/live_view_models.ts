@@ -3,7 +3,6 @@ import { createOptionalSchema } from '../json_schemas'
 import { RotationStateModel } from './camera_rotation_state'
 import { OnDemandState, OnDemandStateError } from './photo_and_video_request_state'
 
-/** State of a camera during live view. */
 export const LiveViewStateModel = z.object({
   onDemandState: OnDemandState.or('off'),
   onDemandError: z.pipe(

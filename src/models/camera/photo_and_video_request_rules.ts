@@ -3,8 +3,6 @@ import { hasPermission } from './device_access_rights'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
 import type { OnDemandState, OnDemandType } from './photo_and_video_request_state'
 
-// Which photos and videos can be requested from a camera, and when.
-
 const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
 const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']
 const streaming: readonly (OnDemandState | undefined)[] = ['streamRequested', 'streamStarted', 'streamStopRequested']
@@ -20,7 +18,6 @@ const open: readonly (OnDemandState | undefined)[] = [
   'onDemandTimeout',
 ]
 
-/** Whether a requested photo or video hasn't arrived yet. */
 export const isPhotoOrVideoRequestPending = (state: OnDemandState | undefined): boolean => waiting.includes(state)
 
 /** Whether somebody is watching a live view. Until it ends, the camera takes no other requests. */

@@ -15,7 +15,6 @@ const profile = {
 export const DeerProfile = z.object(profile)
 export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 
-/** A deer profile with all details. */
 export const DeerDetailedProfile = z.object({
   ...profile,
   dateFirstSeen: createOptionalSchema(SightingTime),

@@ -8,7 +8,6 @@ import {
 } from '../json_schemas'
 import { SunPosition } from './dawn_or_dusk'
 
-/** Speed at which a feeder dispenses. */
 export const FeedingSpeed = defineServerEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })
 export type FeedingSpeed = (typeof FeedingSpeed.members)[number]
 

@@ -13,7 +13,6 @@ export interface CameraInGalleryFilter {
   readonly isForeign: boolean
 }
 
-/** A group in a filter. A subset of `CameraGroupModel`. */
 export interface CameraGroupInGalleryFilter {
   readonly id: number
   readonly name: string

@@ -1,6 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
 
-/** Photos and videos of one day. */
 export interface GalleryDayItems {
   readonly date: Temporal.PlainDate
   readonly items: readonly GalleryItemModel[]
@@ -14,7 +13,7 @@ export function groupItemsByDate(items: readonly GalleryItemModel[]): GalleryDay
   const days = new Map<string, GalleryItemModel[]>()
   let day = Temporal.Now.plainDateISO().toString()
   for (const item of items) {
-    // The string begins with the camera's local date. Lists are long, so it's parsed only once for each day.
+    // Groups by the text of the camera's local date, since parsing the date of every item would be slow.
     day = dayOf(item.createdDateTime) ?? dayOf(item.uploadedTime) ?? day
     const known = days.get(day)
     if (known) known.push(item)

@@ -19,7 +19,6 @@ export const MediaType = defineServerEnum({
 })
 export type MediaType = (typeof MediaType.members)[number]
 
-/** Progress of a request for the high-quality version. */
 const HqPhotoState = defineServerEnum({
   notRequested: 'NotRequested',
   pending: 'Pending',

@@ -15,7 +15,6 @@ export function isVideo(item: GalleryItemModel): boolean {
 export const isPhotoSeries = (item: GalleryItemModel): boolean =>
   item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
 
-/** URL of the video file, if there is one. */
 export function getVideoUrl(item: GalleryItemModel): string | undefined {
   return hqUrl(item) ?? (item.imageUrls[0] || undefined)
 }

@@ -86,10 +86,7 @@ export function clampZonePosition(item: GalleryItemModel, position: number): num
   return position < 7 ? Math.max(position, first) : 1
 }
 
-/**
- * Returns the index of the panorama's part that shows a zone (one of the directions of the camera). By default, this
- * is the zone that triggered the camera.
- */
+/** Returns the index of the panorama's part that shows the given zone. The zones are the directions of the camera. */
 export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZone(item)): number {
   const offset = clampZonePosition(item, zone) - firstVisibleZone(item)
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)

@@ -11,7 +11,7 @@ export interface TagLabelAndColors {
 const onDark = '#eeeeee'
 const onLight = '#1b1b1f'
 
-/** Colors and labels of the tags that the server's animal recognition assigns, by the server's names of the tags. */
+/** Colors and labels for the tags of recognized animals. The keys are the server's names. */
 const looks = new Map<string, Partial<TagLabelAndColors> & { color: string }>([
   ['Cattle', { color: '#8e2e2c' }],
   ['Animal', { color: '#6c4b6a' }],

@@ -6,7 +6,6 @@ import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import { MoonPhase, PressureTendency } from './gallery_item_model'
 import { windDirectionValues } from './wind_direction'
 
-/** A filter that the user has saved under a name. */
 export interface SavedFilterPresetModel {
   readonly id: string
   readonly name: string
@@ -62,7 +61,7 @@ const flag = createSchemaWithFallback(z.boolean(), false)
 
 const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
 
-/** The stored form of a filter. Missing fields mean no restriction. */
+/** A filter as it's stored on the phone. Missing fields mean no restriction. */
 const StoredFilter = z.object({
   startTime: TimeOfDay,
   endTime: TimeOfDay,

@@ -1,6 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** Texts for moon phases and air pressure trends. */
 export const weatherValueTexts = defineTexts({
   moonPhase: {
     newMoon: 'New moon',

@@ -6,7 +6,6 @@ interface CompassText {
   readonly short: string
 }
 
-/** Names and abbreviations of compass directions. */
 export const compassDirectionTexts = defineTexts({
   north: { long: 'North', short: 'N' },
   northNorthEast: { long: 'North-northeast', short: 'NNE' },

@@ -3,9 +3,8 @@ import { reportError } from '../../kernel/error_reporting'
 import { decapitalize } from '../../utils/text'
 import { createOptionalSchema } from '../json_schemas'
 
-/** Filter for the user's objects on the map. */
 export interface MapObjectsFilter {
-  /** IDs of the selected categories. The subcategories of a selected category are included. */
+  /** IDs of the selected categories. A category includes all its subcategories. */
   readonly categories: readonly string[]
   /** In the phone's local time: "2024-05-01T06:30". */
   readonly from?: string | undefined
@@ -25,7 +24,6 @@ export const MapObjectCategoryModel = z.object({
   displayName: z.string(),
 })
 
-/** A category with its subcategories. */
 export interface CategoryNode {
   readonly id: string
   readonly name: string
@@ -105,7 +103,6 @@ export function getMapObjectCategoryGroups(root: CategoryNode): readonly MapObje
   return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : getLeafMapObjectCategories(node) }))
 }
 
-/** Name of the category's icon. */
 export function getMapObjectCategoryIconName({ id, parent }: CategoryNode): string {
   if (id === 'MapTools_Line_Trail') return 'path'
   const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'

@@ -118,13 +118,12 @@ export const serializeMapShape = (tool: MapShape) => ({
   soilsList: soilsToJson(tool.soilsList),
 })
 
-/** Whether two records have the same content, even if their IDs differ. */
+/** Whether two shapes have the same content, even if their IDs differ. */
 export const isSameMapShapeContent = (one: MapShape, other: MapShape): boolean => {
   const told = ({ size, soilsList, ...json }: ReturnType<typeof serializeMapShape>) => json
   return isDeepEqual(told(serializeMapShape(one)), told(serializeMapShape(other)))
 }
 
-/** Subtypes of lines and areas, with their default colors. */
 const toolSubtypes = {
   line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
   area: {

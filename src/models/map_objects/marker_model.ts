@@ -91,7 +91,7 @@ export const serializeMarker = (marker: MarkerModel) => ({
   advancedInfo: serializeMapObjectDetails(marker.advancedInfo),
 })
 
-/** Whether two records have the same content, even if their IDs differ. */
+/** Whether two markers have the same content. Ignores their IDs and weather. */
 export const isSameMarkerContent = (one: MarkerModel, other: MarkerModel): boolean => {
   const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof serializeMarker>) => json
   return isDeepEqual(told(serializeMarker(one)), told(serializeMarker(other)))

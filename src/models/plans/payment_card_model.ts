@@ -25,7 +25,6 @@ const brandNames: Readonly<Record<string, string>> = {
 
 const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
 
-/** Returns the card's name for users, such as "Visa •••• 4242". */
 export const getPaymentCardName = (card: CardModel): string =>
   `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`
 

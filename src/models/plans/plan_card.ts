@@ -35,7 +35,6 @@ export interface PlanCardModel {
   readonly currentPrice: number | undefined
   readonly plan: BasicCameraPlanModel
   readonly entry: PlanPriceModel
-  /** Price of an additional device in a bundle. */
   readonly addCameraToBundlePrice: number | undefined
   readonly liveView: PlanFeatureModel | undefined
 }
@@ -125,7 +124,6 @@ export function calculatePriceWithVat(price: number, months: number, entry: Plan
   return gross !== undefined && price === entry.price * months ? gross * months : price * getVatMultiplier(entry)
 }
 
-/** VAT contained in an amount. */
 export const calculateIncludedVat = (amount: number, vatRate: number | undefined): number | undefined =>
   vatRate ? (amount * vatRate) / (100 + vatRate) : undefined
 

@@ -60,7 +60,6 @@ export const EventParticipationModel = z.object({
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>
 
-/** Whether a promo code is valid for a plan and billing period. */
 export const isPromoCodeValidForPlan = (code: PromoCodeModel, planId: number, months: number): boolean =>
   (code.basicSubscription === undefined || code.basicSubscription.id === planId) &&
   (code.durationRestriction === undefined || code.durationRestriction === months)

@@ -8,8 +8,8 @@ export const rotationZoneWidthDegrees = 60
 export const firstCameraRotationZoneStartAngle = -90
 
 /**
- * Returns the zone at a point, which is one of the directions that a camera can turn to. Returns -1 where the camera
- * can't look, and undefined in the exact center.
+ * Returns the index of the zone at a point. Returns -1 where the camera can't look, and undefined in the exact
+ * center.
  */
 export function findRotationZoneIndexAtPoint(point: Point, count: number): number | undefined {
   const bearing = getBearingFromOrigin(point)

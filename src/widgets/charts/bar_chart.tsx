@@ -90,7 +90,7 @@ export function BarChart(props: BarChartProps) {
   )
 }
 
-/** Taller bars have a color closer to `high`. There are only a few colors, so that bars can share a gradient. */
+/** Number of color steps from `low` to `high`. There are only a few, so that bars can share a gradient. */
 const colorSteps = 10
 
 function Bars(props: {

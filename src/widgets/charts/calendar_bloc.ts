@@ -47,7 +47,7 @@ export class CalendarBloc<T> {
   get pages(): ObservableValue<CalendarPeriodPagination> {
     return this.#pages
   }
-  /** The loaded data of each page. The key of an entry is `range(page).key`, as in the example above. */
+  /** The loaded data of each page, by the key of the page's date range. */
   get results(): ObservableValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#loader.pages
   }
@@ -65,9 +65,8 @@ export class CalendarBloc<T> {
   }
 
   /**
-   * Updates the pages when the user returns to the app: reloads old data and, if a new day has begun, includes the
-   * new day. Returns the number of the page to show now. If the user was on the latest page, that is again the latest
-   * page, otherwise the page with the same days as before.
+   * Call this when the user returns to the app. Reloads old data, and adds the new day if one has begun. Returns the
+   * page to show now: page 0 (the latest) if it was shown before, otherwise the page with the same days as before.
    */
   refresh(page: number): number {
     const pages = this.#pages.value

@@ -2,8 +2,8 @@ import { cumsum, extent } from 'd3-array'
 import type { MeasurementUnit } from '../../models/display_options'
 import { truncateToPlaces } from '../../utils/units'
 
-// Ranges of chart axes, and the format of their numbers. The last digit is even at both ends of an axis, so that the
-// number in its middle is short too: between 20 and 30 it's 25, but between 21 and 30 it would be 25.5.
+// Ranges of chart axes, and the format of their numbers. Both ends of an axis have an even last digit, so that the
+// number in the middle is short, too.
 
 export interface AxisRange {
   readonly min: number

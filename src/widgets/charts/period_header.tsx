@@ -52,8 +52,7 @@ export function ChartPeriodHeader(props: PeriodHeaderProps) {
         controller={controller}
         labelForPage={page => formatCalendarPeriodWithYear(type, pages.range(page), today)}
         maxPage={pages.lastPage}
-        // A three-month period starts with each month, so consecutive pages overlap. An arrow skips three pages, to
-        // the next period without an overlap.
+        // Consecutive pages of three months start only one month apart, so an arrow skips three pages.
         pageStep={type === 'quarter' ? 3 : 1}
         onDateTap={() => void pickDate()}
         {...(onBack && { onBack })}

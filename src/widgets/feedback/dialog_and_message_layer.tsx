@@ -129,8 +129,7 @@ function Messages() {
       current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
     }
     updatePosition()
-    // Updates the position of the message again after a new page has opened, since the new page may have other
-    // buttons at the bottom.
+    // Update the position again after a new page has opened, since its buttons at the bottom may be different.
     const timer = setTimeout(updatePosition, pageOpeningMs)
     return () => clearTimeout(timer)
   }, [message, overlays])
@@ -160,10 +159,7 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: T
   )
 }
 
-/**
- * Returns how far above the screen's lower edge a message has to be, so that it doesn't cover the buttons of the
- * current dialog, sheet, map or page.
- */
+/** Returns the distance that a message keeps from the screen's lower edge, so that it doesn't cover any buttons. */
 function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
   const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')

@@ -95,8 +95,8 @@ function findOpener(): HTMLElement | undefined {
 
 /**
  * Controls the focus of a dialog. When the dialog opens, it gets the focus itself: focusing its first control could
- * scroll the beginning of a long text out of view. But if a field has `autoFocus`, the field keeps the focus. When the
- * dialog closes, the focus returns to the element that opened it, unless the focus has already moved elsewhere.
+ * scroll the beginning of a long text out of view. But a field with `autoFocus` keeps the focus. When the dialog
+ * closes, the focus returns to the element that opened it, unless the focus is already elsewhere.
  */
 function useDialogFocus() {
   const popup = useRef<HTMLDivElement>(null)

@@ -65,9 +65,8 @@ export function PhoneNumberField({
     const at = input.current?.selectionStart ?? typed.length
     const before = removeNonDigits(typed.slice(0, at))
     const after = removeNonDigits(typed.slice(at))
-    // If the user deletes a bracket or space, delete the digit before it instead: formatting would insert the bracket
-    // or space again. This check doesn't apply if the user has pasted a number without formatting, since the text is
-    // then shorter by more than one character.
+    // If the user deletes only a bracket or space, delete the digit before it instead. Otherwise, formatting would
+    // insert the bracket or space again.
     const isFormattingDeleted = typed.length === entry.text.length - 1 && before + after === removeNonDigits(entry.text)
     const digitsBefore = isFormattingDeleted ? before.slice(0, -1) : before
     caret.current = after === '' ? undefined : digitsBefore.length

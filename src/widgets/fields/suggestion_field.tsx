@@ -17,9 +17,8 @@ interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   readonly onAdd: (text: string) => void
   /** Whether the typed text may be added. */
   readonly canAdd: boolean
-  /** Called when the user tries to add text that may not be added. */
+  /** Called when the user tries to add the typed text although `canAdd` is false. */
   readonly onRefused?: () => void
-  /** Test ID of the add button. */
   readonly addButtonTestId?: string
 }
 

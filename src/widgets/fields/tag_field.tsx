@@ -8,7 +8,6 @@ interface TagFieldProps {
   readonly onAdd: (tag: string) => void
 }
 
-/** Whether a text is long enough for a tag. */
 export const isValidTag = (word: string): boolean => word.trim().length >= 4
 
 /** Text field for adding an existing or a new tag. */

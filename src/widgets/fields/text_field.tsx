@@ -83,8 +83,8 @@ export function TextField(props: TextFieldProps) {
 }
 
 /**
- * Focuses the field when it becomes invalid. If several fields do at once, the first one gets the focus. Does nothing
- * while the user is typing in another field or is just leaving this one.
+ * Focuses the field when it becomes invalid. If several fields become invalid at once, the first one gets the focus.
+ * Does nothing while the user is typing in another field or leaving this one.
  */
 function useFocusOnError(place: RefObject<HTMLElement | null>, isInvalid: boolean): void {
   const wasInvalid = useRef(isInvalid)

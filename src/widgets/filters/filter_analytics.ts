@@ -20,8 +20,8 @@ export type FilterRowKey =
 
 interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
   /**
-   * Name of the property that contains the selected values, in analytics events about the filters of the gallery and
-   * of the photo count charts. Events about the heat map's filter have other properties.
+   * Name of the event property that contains the selected values. Events about the heat map have other properties
+   * instead.
    */
   readonly chosen?: string
 }
@@ -101,10 +101,7 @@ export interface FilterRowAnalyticsProperties {
   readonly onMap?: AnalyticsProperties | undefined
 }
 
-/**
- * Tracks what the user did with a row of the filter page. `step` is empty if they opened it, else it says how they left
- * its editor.
- */
+/** Tracks a user's step in the editor of a filter row, such as `Save`. `step` is empty when the editor opens. */
 export function trackFilterRowInteraction(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,

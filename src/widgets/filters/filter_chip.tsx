@@ -67,7 +67,7 @@ interface ChoiceChipProps extends Pick<ActiveFilterCondition, 'label' | 'marks'>
   readonly onChange: (isOn: boolean) => void
 }
 
-/** Chip that a tap selects or deselects. */
+/** Chip that the user can select or deselect. */
 export function ChoiceChip({ label, marks, isOn, onChange }: ChoiceChipProps) {
   return (
     <button

@@ -1,6 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
 
-/** Names of the filters, for all places that use them. */
 export const filterTexts = defineTexts({
   filterCustomLocation: 'Location',
   filterVideo: 'Videos',

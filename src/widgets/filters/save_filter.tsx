@@ -46,7 +46,6 @@ const nameErrors = {
   taken: texts.filterNameAlreadyExist,
 } as const
 
-/** Returns an error message if a saved filter can't have this name. */
 export function getSavedFilterNameErrorMessage(
   name: string,
   others: readonly SavedFilterPresetModel[],

@@ -16,7 +16,6 @@ interface TagsWrapperProps {
   /** Text if there are no tags. */
   readonly empty?: string
   readonly onTap?: (tag: string) => void
-  /** If given, a tap removes the tag. */
   readonly onRemove?: ((tag: string) => void) | undefined
 }
 

@@ -12,7 +12,6 @@ interface AppBarProps {
   readonly title: ReactNode
   /** Whether the title is a name given by a user. Names aren't capitalized. */
   readonly isName?: boolean
-  /** Whether there is a back button. */
   readonly hasBack?: boolean
   readonly children?: ReactNode
 }

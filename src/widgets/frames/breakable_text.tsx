@@ -11,7 +11,6 @@ function withBreaks(parts: readonly string[]): ReactNode {
   ))
 }
 
-/** A text whose email addresses may break before the "@". */
 export const makeEmailAddressesBreakable = (text: string): ReactNode =>
   text.includes('@') ? withBreaks(text.split(/(?=@)/)) : text
 

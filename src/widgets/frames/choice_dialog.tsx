@@ -68,7 +68,6 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<ChoiceDialogOpt
   )
 }
 
-/** Scrolls a long list to the selected option. */
 function scrollToChosen(list: HTMLElement | null): void {
   const chosen = list?.querySelector<HTMLElement>('input:checked')?.closest('label')
   const isFarDown = list && chosen && chosen.offsetTop - list.offsetTop > innerHeight / 2

@@ -21,7 +21,7 @@ interface FlexibleBottomSheetPage {
    * Height that the sheet has until the user pulls it up, in pixels at a text size of 100 %. Overrides `initialSize`.
    */
   readonly height?: number
-  /** Whether the sheet can't be pulled up to the full screen, only as far as its content is high. */
+  /** Whether the sheet can only be pulled up to the height of its content, not to the full screen. */
   readonly isFixed?: boolean
   /** Whether there are dots at the bottom, which show the user that the sheet has other pages. */
   readonly hasPageIndicator?: boolean

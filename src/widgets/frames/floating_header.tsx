@@ -29,7 +29,7 @@ export function FloatingHeader({ isInert = false, children }: FloatingHeaderProp
     const onScroll = ({ target: list }: Event) => {
       if (!(list instanceof HTMLElement) || header.contains(list)) return
       const topPx = Math.max(0, list.scrollTop)
-      // A jump by more than the list's visible height wasn't caused by the user's finger, so the header stays as it is.
+      // Ignore jumps by more than the list's visible height: they aren't caused by the user's finger.
       const movedPx = Math.abs(topPx - lastPx) > list.clientHeight ? 0 : topPx - lastPx
       lastPx = topPx
       const px = Math.min(Math.max(0, hiddenPx + movedPx), heightPx, topPx)

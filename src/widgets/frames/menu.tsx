@@ -7,7 +7,6 @@ import { Icon } from '../icons/icon'
 import styles from './menu.module.css'
 
 interface MenuProps {
-  /** The button that opens the menu. */
   readonly button: ReactElement
   readonly onOpen?: () => void
   /** For a menu whose code was loaded when its button was tapped: it is open from the start. */

@@ -3,7 +3,6 @@ import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { IconComponent } from '../icons/icon'
 
-/** Order of the tabs, from left to right. */
 export const navigationTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**

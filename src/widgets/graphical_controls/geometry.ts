@@ -18,7 +18,6 @@ export function getBearingFromOrigin({ x, y }: Point): number | undefined {
   return ((Math.atan2(x, -y) * 180) / Math.PI + 360) % 360
 }
 
-/** Position of a pointer event relative to the center of the touched element. */
 export function getPointerOffsetFromCenter(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
   const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
   return { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }

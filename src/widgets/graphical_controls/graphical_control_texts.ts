@@ -11,5 +11,4 @@ export const graphicalControlTexts = defineTexts({
   more: (count: number) => ` + ${count}`,
 })
 
-/** The compass points, clockwise from north. */
 export const compassPoints = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const

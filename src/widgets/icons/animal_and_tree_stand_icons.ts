@@ -1,7 +1,5 @@
 import { createIcon } from './create_icon'
 
-// Icons of game animals, antlers and hunting stands.
-
 const deerFace = 'M9 13l1.5 7a1.5 1.5 0 0 0 3 0L15 13'
 const ears = 'M9 13c-2 .5-4-.5-5-2.5M15 13c2 .5 4-.5 5-2.5'
 export const Buck = createIcon(

@@ -1,7 +1,5 @@
 import { createCircleSvgPath, createIcon } from './create_icon'
 
-// Icons of cameras, feeders and weather stations, and of their hoppers and SD cards.
-
 const strap = 'M2 8h3M19 8h3'
 export const TrailCameraIcon = createIcon(
   'trail-camera',

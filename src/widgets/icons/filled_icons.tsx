@@ -1,7 +1,7 @@
 import { Heart } from 'lucide-react'
 import type { IconComponent } from './icon'
 
-// Filled icons, for things that are on.
+// Filled icons, which show that something is selected.
 
 /* @__NO_SIDE_EFFECTS__ */
 function filled(Shape: IconComponent): IconComponent {

@@ -3,7 +3,7 @@ import type { ObservableValue } from '../../kernel/state'
 
 type Turn = (page: number, isSmooth: boolean) => void
 
-/** How many pages `turnTo` scrolls through at most. It jumps over longer distances. */
+/** The most pages that `turnTo` scrolls through. For longer distances, it jumps. */
 const maxScrolledPages = 3
 
 /**

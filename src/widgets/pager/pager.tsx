@@ -82,8 +82,8 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
       const isJumping = target && !target.isSmooth
       if (pages.clientWidth > 0 && !isJumping) controller.setPosition(Math.abs(pages.scrollLeft) / pages.clientWidth)
     }
-    // Rotating the phone changes the width, and with it the scroll position of the page. Height changes are ignored:
-    // they also happen during swipes, which this would interrupt.
+    // Rotating the phone changes the width, so scroll to the current page again. Ignore changes of the height: they
+    // also happen during swipes, and scrolling would interrupt the swipe.
     let width = pages.clientWidth
     const resized = new ResizeObserver(() => {
       if (pages.clientWidth === width) return

@@ -25,8 +25,8 @@ export function useUnpaidDebt() {
 }
 
 /**
- * Returns a function that pays the unpaid amount and shows the result, even if the user has stopped waiting. The
- * function resolves to true if the payment was successful, and to false if it failed or the user has stopped waiting.
+ * Returns a function that pays the unpaid amount and shows the result. The function resolves to false if the payment
+ * failed or the user has stopped waiting.
  */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)

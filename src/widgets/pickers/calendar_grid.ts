@@ -23,7 +23,6 @@ export interface CalendarGridLayout {
   readonly textOf: (cell: CalendarCellDate) => string
   /** Full name of a cell for screen readers, including what the heading and the column show. */
   readonly labelOf: (cell: CalendarCellDate, column: number) => string
-  /** The first and last date that can be selected. */
   readonly bounds: AvailableDateRange
   /** How far each key moves the focus. */
   readonly steps: Readonly<Record<string, Temporal.DurationLike>>

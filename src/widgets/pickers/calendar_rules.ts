@@ -47,8 +47,8 @@ export function getSelectedDateRange(
 }
 
 /**
- * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like
- * dates, and are created fast enough while a finger swipes to the next page.
+ * A day of the calendar, such as "2024-05-31". A month is represented by its first day. These strings can be compared
+ * like dates, but are created faster, so that swiping to the next page stays smooth.
  */
 export type CalendarCellDate = string
 
@@ -79,10 +79,9 @@ export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWee
 }
 
 /**
- * Returns the months that the calendar shows on the page of a year. Usually, these are January to December. If the
- * selected range extends over New Year, the pages of both years show the whole range. For example, if November to
- * January is selected, the old year's page also shows the next January, and the new year's page also shows the
- * previous November and December. Blank cells keep each month in its usual column.
+ * Returns the months that the calendar shows on the page of a year, usually January to December. If the selected
+ * range extends over New Year, the pages of both years show the whole range. Blank cells keep each month in its usual
+ * column.
  */
 export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)

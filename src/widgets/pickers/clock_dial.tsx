@@ -130,10 +130,7 @@ const Labels = memo(function Labels({ labels }: { readonly labels: readonly Cloc
   ))
 })
 
-/**
- * Adds whole turns to the rotation, so that the hand moves the short way, for example from 11 to 12 without going back
- * around the dial.
- */
+/** Adds whole turns to the rotation, so that the hand moves the short way, for example from 11 to 12. */
 function useShortestRotation(turn: number): number {
   const [total, setTotal] = useState(turn)
   const next = turn + Math.round(total - turn)

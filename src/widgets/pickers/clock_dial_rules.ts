@@ -1,6 +1,5 @@
 import { padToTwoDigits } from '../../utils/date_formats'
 
-/** Whether the dial shows hours or minutes. */
 export type ClockDialMode = 'hour' | 'minute'
 
 /** Position on the dial relative to its center, as a share of its radius: x to the right, y down. */
@@ -56,7 +55,6 @@ export function getClockDialLabels(mode: ClockDialMode, use12HourFormat: boolean
   return [...ring(outerRing, twelfth => twelfth || '00'), ...ring(innerRing, twelfth => twelfth + 12)]
 }
 
-/** Formats the hour for the dial and its field. */
 export function formatClockDialHour({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
   return use12HourFormat ? `${hour % 12 || 12}` : padToTwoDigits(hour)
 }

@@ -23,14 +23,16 @@ interface CalendarProps {
   readonly bounds: AvailableDateRange
   /** Gets the selected day, or the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
-  /** Today in the time zone of the dates, if that isn't the phone's. */
+  /**
+   * Today's date. Only needed if it can differ from the phone's date, because the calendar shows another time zone.
+   */
   readonly currentDate?: Temporal.PlainDate | undefined
   readonly extendToWeekEnd?: boolean
   /** Range to highlight instead of the selected period, for pages where the user selects a first and a last day. */
   readonly markedRange?: BoundedDateRange | undefined
   /**
    * Whether choosing a year also selects a date in that year. Set this to false on pages where the user selects a
-   * first and a last day: the date would count as the user's first or last day.
+   * first and a last day. Otherwise, the date would count as one of them.
    */
   readonly isYearPicked?: boolean
   readonly showTodayHighlight?: boolean

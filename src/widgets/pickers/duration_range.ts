@@ -17,10 +17,7 @@ export class DurationRange {
     this.minutes = { first: Math.floor(minSeconds / 60), last: Math.min(Math.floor(maxSeconds / 60), 60) }
   }
 
-  /**
-   * The seconds that can be selected together with a minute: usually 0 to 59, but fewer in the first and the last
-   * minute of the range.
-   */
+  /** The seconds that can be selected for a minute: 0 to 59, but fewer in the first and the last minute. */
   secondsOf(minute: number): PickerWheelRange {
     return {
       first: minute === this.minutes.first ? this.minSeconds % 60 : 0,
@@ -35,8 +32,8 @@ export class DurationRange {
   }
 
   /**
-   * Returns the nearest duration within the bounds. A stored value may be outside, since the bounds depend on the
-   * device's firmware.
+   * Returns the nearest duration that can be selected. A stored value may be too short or too long, since the limits
+   * depend on the device's firmware.
    */
   clamp(seconds: number): number {
     return Math.min(Math.max(seconds, this.minSeconds), this.maxSeconds)

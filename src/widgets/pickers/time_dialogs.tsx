@@ -62,8 +62,8 @@ interface DurationArgument {
 }
 
 /**
- * Dialog to select a duration in seconds. When the user saves, it resolves to the duration even if that hasn't
- * changed: the user may have changed other settings in `panel`, which have to be saved, too.
+ * Dialog to select a duration in seconds. Saving also resolves to an unchanged duration, since the user may have
+ * changed other settings in `panel`.
  */
 export function InternalTimePickerDialog({ argument, close }: DialogProps<DurationArgument, number>) {
   const { title, description, minValue, maxValue, value, defaultValue, valueText, panel } = argument

@@ -3,10 +3,7 @@ import { isShallowEqual } from '../../kernel/state'
 import { SettingRow } from './setting_row'
 import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_optimistic_setting_change'
 
-/**
- * Content that a feature adds below the controls for editing a setting, such as a list of cameras to which the value
- * can be copied.
- */
+/** Additional content below the controls for editing a setting, such as a list of cameras to copy the value to. */
 export interface SettingEditorExtraPanel<T> {
   readonly view: (chosen: T | undefined) => ReactNode
   /** Called when the user saves, even if the value hasn't changed. */

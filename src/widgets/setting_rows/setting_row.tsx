@@ -7,7 +7,6 @@ import { Spinner } from '../touch/spinner'
 import styles from './setting_row.module.css'
 
 interface SettingRowProps {
-  /** Name of the setting. */
   readonly name: string
   /** Value of the setting, shown above the name. */
   readonly value?: ReactNode

@@ -11,7 +11,10 @@ export interface SettingChangeHandlers<T> {
   readonly onChange: (value: T) => Promise<unknown>
   /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
   readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
-  /** Returns the message for users who have left the page when the change fails. It has to name what wasn't saved. */
+  /**
+   * Returns the message to show if the change fails after the user has left the page. It has to name what wasn't
+   * saved.
+   */
   readonly explainLate?: ((failure: AppFailure) => string) | undefined
 }
 
@@ -19,7 +22,6 @@ interface Change<T> {
   /** The new value while it is being saved, else the current one. */
   readonly shown: T
   readonly isWaiting: boolean
-  /** Error message if the last change failed. */
   readonly errorMessage: string | undefined
   readonly change: (value: T) => Promise<void>
 }

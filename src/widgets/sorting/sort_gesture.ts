@@ -37,8 +37,8 @@ const tolerancePx = 8
 const settleMs = 150
 const scrollingMs = 100
 /**
- * Size of the areas at both ends of the list in which a dragged entry makes the list scroll, as a share of the list's
- * height. The scrolling is slow at first, and about four times as fast at the very edge.
+ * Part of the list's height, at each end, in which a dragged entry makes the list scroll. The scrolling is fastest at
+ * the very edge.
  */
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80
@@ -47,10 +47,7 @@ interface Held {
   readonly element: HTMLElement
   readonly startY: number
   readonly startScroll: number
-  /**
-   * The lowest and highest scroll position during a drag, so that some of the entries that are being sorted stay
-   * visible.
-   */
+  /** Limits of the scroll position during a drag. They keep some of the sorted entries visible. */
   readonly reach: readonly [top: number, bottom: number]
   readonly view: DOMRect
   y: number
@@ -58,9 +55,8 @@ interface Held {
 }
 
 /**
- * Lets the user sort a list by finger or mouse: an entry follows the finger, the others make room, and the list scrolls
- * at its edges. All touch listeners are passive, so normal scrolling is never delayed. During a drag, `overflow:
- * hidden` prevents scrolling.
+ * Lets the user sort a list by finger or mouse. All touch listeners are passive, so normal scrolling is never
+ * delayed. During a drag, `overflow: hidden` prevents scrolling.
  */
 export class SortGesture {
   readonly #listeners = new AbortController()
@@ -123,8 +119,8 @@ export class SortGesture {
       addEventListener('mousemove', follow, options)
       addEventListener('mouseup', () => this.#endDrag('dropped'), options)
     } else {
-      // Listen on `target`, not on the window: touch events always go to the element where the touch started, even if
-      // that element has been removed from the page since.
+      // Listen on `target`, not on the window: touch events go to the element where the touch started, even if it was
+      // removed from the page.
       const followTouch = (event: Event) => {
         follow((event as TouchEvent).touches[0])
         // Prevents other gestures, such as pull to refresh.

@@ -16,8 +16,8 @@ export interface ListItemDragState {
 }
 
 /**
- * Returns the index that an entry is over after it has been dragged by some pixels. It takes the place of another entry
- * when it passes that entry's center.
+ * Returns the index to which an entry has been dragged. The entry takes another entry's place after passing that
+ * entry's center.
  */
 export function getDragTargetIndex(entries: readonly SortableEntry[], from: number, movedPx: number): number {
   const dragged = entries[from]

@@ -15,7 +15,7 @@ interface SortableRowsProps<T> {
   readonly items: readonly T[]
   readonly keyOf: (item: T) => string
   readonly nameOf: (item: T) => string
-  /** Moves the item at `from` in front of the item at `to`. If `to` is the number of items, it becomes the last one. */
+  /** Moves the item at `from` in front of the item at `to`, or to the end if `to` is the number of items. */
   readonly onMove: (from: number, to: number) => void
   /** Content of a row, beside its handle. */
   readonly children: (item: T) => ReactNode

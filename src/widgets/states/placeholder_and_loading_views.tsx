@@ -35,10 +35,7 @@ interface PlaceholderProps {
   readonly ignoreConnectivity?: boolean
 }
 
-/**
- * Placeholder for content that doesn't exist yet or didn't load. When the phone is offline, the title and the message
- * say so instead. If there is a button, the message is then left out.
- */
+/** Placeholder for content that doesn't exist yet or didn't load. Without a connection, it says so instead. */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity

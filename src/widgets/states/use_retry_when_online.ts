@@ -3,7 +3,6 @@ import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { useDependency } from '../../kernel/page_context'
 
-/** Calls `retry` whenever the connection is restored. */
 export function useRetryWhenOnline(retry: (() => void) | undefined): void {
   const { online } = useDependency(ConnectivityUseCase)
   const tryAgain = useEffectEvent(() => retry?.())

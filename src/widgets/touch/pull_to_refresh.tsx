@@ -20,8 +20,8 @@ const maxPullPx = 96
 const maxRefreshMs = 15_000
 
 /**
- * Reloads a list when the user pulls it down at its top. An icon follows the finger, and rotates during the reload. The
- * list itself doesn't move, so that nothing but the icon has to be repainted, and scrolling is never delayed.
+ * Reloads a list when the user pulls it down at its top. An icon follows the finger, and rotates during the reload.
+ * The list doesn't move, so that only the icon has to be repainted.
  */
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
   const feedback = useDependency(Feedback)

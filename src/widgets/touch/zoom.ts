@@ -120,10 +120,7 @@ export function getZoomAfterPinchEnd(
   return keepZoomedImageInFrame(scale < 1 + sameScale ? defaultImageZoom : { x, y, scale }, frame)
 }
 
-/**
- * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be
- * wider.
- */
+/** Returns the zoom that shows the same part of the image after the size of the screen or the image has changed. */
 export function adaptZoomToViewport({ x, y, scale }: ImageZoom, before: ImageViewport, now: ImageViewport): ImageZoom {
   const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {

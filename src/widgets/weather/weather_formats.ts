@@ -9,7 +9,6 @@ import { makeSpacesNonBreaking } from '../../utils/text'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
 import { weatherTexts as texts } from './weather_texts'
 
-/** Formats a value. Unknown values become a dash. */
 export const formatMeasurementOrDash = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
@@ -45,7 +44,6 @@ export function formatHour({ hour }: { readonly hour: number }): string {
 export const getDateAtWeatherLocation = (time: TimeWithUtcOffset): Temporal.PlainDate =>
   Temporal.PlainDate.from(localDateTime(time))
 
-/** Today in the time zone of the given time. */
 export const getTodayAtWeatherLocation = ({ offsetMs }: TimeWithUtcOffset): Temporal.PlainDate =>
   getDateAtWeatherLocation({ epochMs: Date.now(), offsetMs })
 

@@ -18,7 +18,6 @@ import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
 export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError
 
-/** The plan has no photos or videos left. */
 export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
 
 const refusals: Readonly<Record<string, OnDemandError>> = {
@@ -32,8 +31,8 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
 /** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
 const pendingIntervalMs = 10_000
 /**
- * How long devices are still polled often after a photo request, a video request or a live view has ended. Their
- * state can still change during this time.
+ * After a photo request, a video request or a live view has ended, devices are still polled often for this time.
+ * Their state can still change.
  */
 const settlingMs = 60_000
 /**
@@ -52,7 +51,7 @@ export class OnDemandUseCase {
   )
 
   readonly #poller: ForegroundPoller
-  /** When each device was last seen with a request or live view in progress, by device ID. */
+  /** The last time at which each device had a request or live view in progress, by device ID. */
   readonly #busyAt = new Map<string, number>()
 
   constructor(
@@ -109,8 +108,7 @@ export class OnDemandUseCase {
     for (const { id, onDemandState } of cameras) {
       if (isPhotoOrVideoRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
-    // Poll pending photos and videos on all pages, but a live view only while a page shows the camera: on other pages,
-    // nobody waits for its end.
+    // Pending photos and videos are polled on all pages. A live view is only polled while a page shows the camera.
     if (cameras.some(camera => isPhotoOrVideoRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
       return pendingIntervalMs
     if (!isWatched || this.#polledIds.length === 0) return undefined

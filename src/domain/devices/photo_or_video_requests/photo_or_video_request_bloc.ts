@@ -21,10 +21,7 @@ import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
 import { photoOrVideoRequestTexts as texts } from './photo_or_video_request_texts'
 
-/**
- * States of a photo or video request that the app adds to those reported by the camera: while the request is being
- * sent, and for a few seconds after it has timed out.
- */
+/** States of a photo or video request that the camera doesn't report. `timedOut` is only shown for some seconds. */
 export type PhotoOrVideoRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
@@ -135,8 +132,8 @@ export class PhotoOrVideoRequestBloc {
     if (isNew || previous === onDemandState) return
     const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
     if (hasTimedOut && isPhotoOrVideoRequestPending(previous)) this.#showTimeout(camera)
-    // Show the result as soon as the request is no longer pending, even without the state `photoUploaded`: the upload
-    // may have started and ended between two responses.
+    // Also show the result if the state `photoUploaded` was missed, because the upload started and ended between two
+    // responses.
     else if (
       onDemandState === 'photoUploaded' ||
       (isPhotoOrVideoRequestPending(previous) && !isPhotoOrVideoRequestPending(onDemandState))

@@ -1,6 +1,5 @@
 import { defineTexts } from '../../../kernel/texts'
 
-/** Names of the kinds of feed. */
 export const feedTypeTexts = defineTexts({
   crackedCorn: 'Cracked corn',
   wholeCorn: 'Whole corn',

@@ -49,7 +49,7 @@ const cloud = {
   },
 }
 
-/** Starts the app with the device records that are currently on the server. */
+/** Starts the app with the devices that are currently on the server. */
 function start() {
   const local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
   const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))

@@ -225,7 +225,7 @@ export function settingFactoryOf(model: Model): SettingFactory {
 }
 
 /**
- * Whether the settings are those of a device of the vendor's second brand. Only these devices have the setting
+ * Whether the settings belong to a device of the vendor's second brand. Only these devices have the setting
  * `immediate`.
  */
 export const isSisterBrandDevice = ({ immediate }: SettingsModel): boolean => immediate !== undefined

@@ -108,5 +108,4 @@ export const deviceSettingUnitTexts = defineTexts({
   seconds: (count: number) => pluralizeWithCount(count, 'second', 'seconds'),
 })
 
-/** Names of the mobile network operators. */
 export const carrierNames = defineTexts({ att: 'AT&T', verizon: 'Verizon', revX: 'RevX', unknown: 'Unknown' })

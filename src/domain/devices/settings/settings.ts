@@ -19,7 +19,6 @@ export interface DeviceWithSettings {
   readonly settings: SettingsModel
 }
 
-/** The data of a device that is needed to change its settings. */
 export type DeviceToConfigure = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
 export const combineDeviceWithSettings = (
@@ -161,8 +160,8 @@ const rules = {
     ...listSetting('falseTrigger'),
     isAvailable: device => hasMember('falseTrigger')(device) && recognizesAnimals(device),
   },
-  // The capture mode can also be copied to a model about which the vendor has published no details, since users switch
-  // many kinds of cameras at once. A camera that doesn't have the mode rejects the change.
+  // The capture mode can also be copied to models whose hardware the app doesn't know. A camera without this mode
+  // rejects the change.
   captureMode: listSetting('captureMode'),
   onDemand: plainSetting('onDemand'),
   informationBar: plainSetting('informationBar'),

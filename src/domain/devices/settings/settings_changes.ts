@@ -25,7 +25,7 @@ import {
 } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
-/** The state of a change when the user can continue: accepted, partly refused, or still being sent. */
+/** The result of a change. If sending takes too long, the user can continue before the server has responded. */
 interface ChangeResult {
   /** The IDs of the devices that refused the change. */
   readonly refused: readonly string[]
@@ -39,8 +39,8 @@ const foregroundMs = 8000
 const flushTimeoutMs = 5000
 
 /**
- * Sends all changes of device settings to the server, and those of device records, such as name and location. A change
- * contains only the changed fields. It's stored on the phone until the server has it, so it survives a restart.
+ * Sends changes of device settings to the server, and changes of other device data, such as name and location. Each
+ * change stays stored on the phone until the server has it.
  */
 export class SettingsChangeQueue {
   static readonly provided = provideInHomeScope(
@@ -114,7 +114,7 @@ export class SettingsChangeQueue {
     return this.#add({ devices, change, isCopy: true }, !hasOneTimeActionInSettings(change))
   }
 
-  /** Changes a device's record. Resolves and rejects like `save`. */
+  /** Changes a device's record, which contains its name and location. Resolves and rejects like `save`. */
   async saveRecord(device: DeviceToConfigure, change: DeviceDetailsChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
@@ -202,7 +202,6 @@ export class SettingsChangeQueue {
     return Object.fromEntries(seen)
   }
 
-  /** Changes that the user doesn't wait for any more. */
   get #inBackground(): readonly PendingSettingsChange[] {
     return this.#pending.value.filter(({ isInBackground }) => isInBackground)
   }
@@ -283,9 +282,8 @@ export class SettingsChangeQueue {
   }
 
   /**
-   * Sends a change in the background, or waits for its `result` if the change is being sent already. Resolves to false
-   * if the change has to be sent again. If the server refuses it, shows a message, since the user isn't waiting for the
-   * result any more.
+   * Sends a change in the background, or waits for its `result` if the change is being sent already. Shows a message
+   * if the server refuses the change. Resolves to false if the change has to be sent again.
    */
   async #settle(change: PendingSettingsChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
@@ -391,8 +389,8 @@ const targetsOf = ({ devices, record }: PendingSettingsChange): readonly string[
 let lastKey = 0
 
 /**
- * Returns the key of a new change: the current time in milliseconds, raised if needed, so that each key is higher
- * than the one before. The keys keep the changes in order, even after a restart.
+ * Returns the key of a new change: the current time in milliseconds, but always higher than the previous key. The
+ * keys keep the changes in order, even after a restart.
  */
 function newKey(): string {
   lastKey = Math.max(Date.now(), lastKey + 1)

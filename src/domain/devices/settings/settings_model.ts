@@ -255,7 +255,6 @@ export function parseSettingsWithDefaults(json: Readonly<Record<string, unknown>
   return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
 }
 
-/** Reads only the settings that the JSON contains, without defaults. */
 export function parseSettingsWithoutDefaults(json: Readonly<Record<string, unknown>>): SettingsModel {
   const read = deviceSettingKeys.map(member => {
     const { key, read } = fields[member] as Field<unknown>

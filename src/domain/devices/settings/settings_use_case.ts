@@ -53,7 +53,6 @@ export class SettingsUseCase {
     return this.#cached.get(id)
   }
 
-  /** The cached settings, in memory or stored on the phone. */
   async loadCached(id: string): Promise<StatusSettingsModel | undefined> {
     const stored = this.#cached.get(id) ?? (await this.store.find(id).catch(() => undefined))
     // Newer settings may have been loaded meanwhile, and must not be overwritten.
@@ -118,9 +117,8 @@ export class SettingsUseCase {
   ): Promise<readonly string[]> {
     const nowMs = Date.now()
     const requests = [...prepared].map(([id, { request, change }]) => {
-      // Whether the server has received the change. The server removes a one-time action when the device has executed
-      // it. So if the server's settings are at least as new as this request, the action counts as received even if
-      // it's missing.
+      // Whether the server has received the change. The server removes a one-time action once the device has executed
+      // it. So newer settings without the action also prove that it was received.
       const isAppliedOrDone = (values: DeviceSettingsWithStatus | undefined) =>
         isApplied(change, values) ||
         (hasOneTimeActionInSettings(change) && values !== undefined && values.timestampMs >= nowMs)

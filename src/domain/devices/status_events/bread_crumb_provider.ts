@@ -112,7 +112,6 @@ export class BreadCrumbProvider {
     )
   }
 
-  /** The current status events of each device, such as a low battery, by device ID. */
   get eventsByDevice(): ObservableValue<StatusEventsByDeviceId> {
     return this.#events
   }
@@ -137,8 +136,8 @@ export class BreadCrumbProvider {
   }
 
   /**
-   * Hides persistent status events of a device for good. The device would otherwise report such an event, for example
-   * an empty hopper, until its cause is gone. Takes effect at the next refresh.
+   * Permanently hides status events of a device. Otherwise, the device would report an event such as an empty hopper
+   * until its cause is gone. Takes effect at the next refresh.
    */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
     this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))

@@ -1,5 +1,5 @@
-// Names of the database tables that cache the devices and groups. They are in a separate file, so that code that only
-// needs the names doesn't have to import the classes that read and write the tables.
+// Names of the database tables that cache the devices and groups. They have their own file, so that importing them
+// doesn't load the database classes.
 
 export const camerasTableName = 'CamerasDB'
 export const cameraGroupsTableName = 'GroupsDB'

@@ -10,10 +10,7 @@ import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
-/**
- * Asks the user whether a camera should accept on-demand requests for photos and videos. Live view also works only if
- * they are turned on.
- */
+/** Asks the user to turn on photo and video requests for a camera. Live view needs them, too. */
 export class EnablePhotoRequestsFlow {
   static readonly provided = provideInHomeScope(
     get =>
@@ -33,8 +30,8 @@ export class EnablePhotoRequestsFlow {
   ) {}
 
   /**
-   * Asks the user whether to turn on on-demand requests, and does so. Never rejects. `onAgreed` is called when the user
-   * has agreed and the request starts.
+   * Offers to turn on requests for photos and videos. Turns them on if the user agrees. Never rejects. `onAgreed` is
+   * called as soon as the user has agreed.
    */
   async offer(camera: AppCameraModel, onAgreed: () => void = () => {}): Promise<void> {
     const { name } = camera

@@ -255,8 +255,8 @@ export class LiveViewFlow {
   }
 
   /**
-   * Whether the camera's last live view failed because of a low battery. The card may not show this yet, so the
-   * camera's state is requested. False if the request fails.
+   * Whether the camera's last live view failed because of a low battery. Asks the server, since the app's camera list
+   * may be outdated. False if the request fails.
    */
   async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
     try {

@@ -151,7 +151,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 })
 
 /**
- * The most important information at the moment: a request in progress, else a problem, else the last sync. This is a
+ * The card's most important information: a request in progress, else a problem, else the last sync. This is a
  * separate component because its text changes with time. The card itself only renders again if its device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {

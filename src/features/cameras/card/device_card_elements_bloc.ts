@@ -20,7 +20,6 @@ const files = import.meta.glob<readonly DeviceCardElement[]>('../../*/device_car
 
 const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
 
-/** The elements that are shown on a device's card. */
 export interface VisibleDeviceCardElements {
   readonly above: readonly DeviceCardSection[]
   readonly below: readonly DeviceCardSection[]

@@ -21,8 +21,6 @@ import {
 import type { IconComponent } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 
-// Functions that return the texts and icons for a device's status on its card.
-
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs

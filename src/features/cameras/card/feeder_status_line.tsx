@@ -44,7 +44,7 @@ const problems: readonly (readonly [ChangedEvent, string])[] = [
   ['feederLowMeterBattery', texts.sensorBattery],
 ]
 
-/** What a feeder is doing at the moment, or else its most important problem. */
+/** Returns what a feeder is doing now, or else its most important problem. */
 export function getFeederStatus(
   feeder: AppCameraModel,
   { events, calibration, isAsked }: StepContext,

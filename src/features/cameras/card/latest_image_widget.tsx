@@ -24,8 +24,8 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
 
 /**
- * A device's latest photo. While it's loading, the small or the previous photo is shown. The parts of a panorama are
- * shown in turn.
+ * A device's latest photo. Until it's loaded, its thumbnail or the previous photo is shown. The parts of a panorama
+ * are shown in turn.
  */
 export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: LatestImageProps) {
   const { imagePaths = [], thumbnailPaths = imagePaths } = camera

@@ -8,7 +8,7 @@ import styles from './camera_groups.module.css'
 
 interface CameraGroupHeaderProps {
   readonly group: CameraGroupModel
-  /** How many devices are shown below. */
+  /** Number of the group's devices in the list. */
   readonly count: number
   readonly isOpen: boolean
   readonly onToggle: (group: CameraGroupModel) => void

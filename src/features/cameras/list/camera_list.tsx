@@ -262,8 +262,7 @@ function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'i
  * the layout.
  */
 const readScreen = () => ({
-  // Don't use `window.innerWidth`, which can be larger than the screen: if a menu was open when the phone was
-  // rotated, the browser may include the part of the menu beyond the screen's edge.
+  // Don't use `window.innerWidth`: it can be larger than the screen if a menu was open while the phone was rotated.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, getTextScale()),

@@ -3,7 +3,6 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { defineUserPreference } from '../../../storage/preference_store'
 import { maxDevicesForLargePhotos } from './view_modes'
 
-/** Devices whose cards the user has expanded. */
 export const expandedDeviceCards = defineUserPreference('expand_devices', z.array(z.string()), [])
 
 /** Devices whose cards would be expanded by default, but which the user has collapsed. */

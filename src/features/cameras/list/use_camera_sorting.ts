@@ -15,7 +15,7 @@ interface CameraSortingOptions {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraListRow[]
   readonly layout: 'list' | 'item'
-  /** Whether all groups are shown. Otherwise they can't be sorted. */
+  /** Whether all groups are shown. Only then can the user sort them. */
   readonly hasAllGroups: boolean
   /** Height of the elements above the list that scroll with it. */
   readonly topPx: number
@@ -115,7 +115,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     scroller.current.scrollTop = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - y
   })
 
-  // After a move by the menu, the row is scrolled into view and gets the focus again.
+  // When the user has moved a row with its menu, scroll the row into view and focus it again.
   useEffect(() => {
     const key = movedByMenu.current
     const place = key === undefined ? undefined : rowPositions.current(rows.findIndex(row => row.key === key))

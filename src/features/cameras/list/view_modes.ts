@@ -4,7 +4,6 @@ import type { CamerasViewMode } from '../../../models/display_options'
 import { defineUserPreference } from '../../../storage/preference_store'
 import type { IconComponent } from '../../../widgets/icons/icon'
 
-/** The groups that the user has collapsed. */
 export const collapsedCameraGroupIds = defineUserPreference('closed_groups', z.array(z.number()), [])
 
 interface ViewMode {

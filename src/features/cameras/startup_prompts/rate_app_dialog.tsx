@@ -9,10 +9,7 @@ import { FiveStarRatingIllustration } from './startup_prompt_illustrations'
 
 export type RateAppAnswer = 'rate' | 'feedback'
 
-/**
- * Asks for a rating or for feedback. Closing the dialog without a choice means that the user doesn't want to be asked
- * now.
- */
+/** Asks for a rating or for feedback. Closing the dialog without an answer means "not now". */
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
     <div className={styles.card} {...getTestIdAttributes('rateApp_screen')}>

@@ -5,10 +5,7 @@ import { useObservableValue } from '../../../kernel/state'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { StartupPromptSequence } from './startup_prompt_sequence'
 
-/**
- * Opens pages and dialogs that need the user's attention on top of the list: first the prompts of
- * `StartupPromptSequence`, then dialogs about cameras with storage problems.
- */
+/** Opens the app's startup prompts on top of the list, then dialogs about cameras with storage problems. */
 export function useStartupPrompts(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
   const sequence = useDependency(StartupPromptSequence)
   const isOver = useObservableValue(sequence.isOver)

@@ -84,8 +84,8 @@ export class CameraSdIssueController {
   }
 
   /**
-   * Shows the dialogs one after the other. `firstAfterMs`: how long the user must not have touched the list before the
-   * first dialog opens.
+   * Shows the dialogs one after the other. The first one opens when the user hasn't touched the list for
+   * `firstAfterMs`.
    */
   async #showAll(firstAfterMs?: number): Promise<void> {
     this.#isShowing = true

@@ -27,10 +27,7 @@ const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.str
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
-/**
- * Shows dialogs about low and empty hoppers on top of the list of cameras: when the home page opens, and for new alerts
- * while the list is shown.
- */
+/** Shows dialogs about low and empty hoppers on top of the list of cameras. */
 export class FeederDialogUseCase {
   static readonly provided = provideInHomeScope(
     get =>
@@ -141,7 +138,7 @@ export class FeederDialogUseCase {
       event,
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
-    // Remember the alert only once its dialog is open: an alert that the user hasn't seen has to appear again.
+    // Don't remember the alert before its dialog is open: an alert that the user hasn't seen has to appear again.
     this.choices.change(shownAlerts, shown => ({ ...shown, [createLowHopperAlertId(feeder.id, event)]: timestamp }))
     track('')
     const isHidden = await result

@@ -20,8 +20,7 @@ export type LowHopperAlertType = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFe
 export const lowHopperAlertTypes: readonly LowHopperAlertType[] = ['emptyFeedLevel', 'lowFeedLevel']
 
 /**
- * The times of the feeder's last sync and last feeding when an alert was shown. The alert is only repeated after a
- * newer sync or feeding.
+ * The feeder's last sync and last feeding before an alert. The alert is only repeated after a newer sync or feeding.
  */
 export const ShownLowHopperAlert = z.object({
   lastSyncedStatus: z.string(),

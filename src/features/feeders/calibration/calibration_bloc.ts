@@ -69,7 +69,6 @@ export class CalibrationBloc {
 
   constructor(
     readonly feeder: AppCameraModel,
-    /** Whether the feeder has been calibrated before. */
     readonly isRecalibration: boolean,
     private readonly calibration: CalibrationUseCase,
     private readonly choices: PreferenceStore,
@@ -146,8 +145,8 @@ export class CalibrationBloc {
   }
 
   /**
-   * Starts a measurement. If the request never reached the feeder, goes back to the previous step and rejects, since
-   * this doesn't count as a failed measurement.
+   * Starts a measurement. If the request never reached the feeder, rejects and goes back to the previous step. This
+   * doesn't count as a failed measurement.
    */
   async #measure(
     measuringStep: 'settingEmptyLevel' | 'settingFullLevel',

@@ -66,7 +66,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     const previous = calibration.states.value.get(cloudId)
     const subscription = calibration.states.subscribe(states => {
       const state = states.get(cloudId)
-      // Ignore the feeder's state while it's still the one from before the measurement.
+      // Ignore the feeder's state from before the measurement.
       if (state === undefined || state === previous) return
       if (state === 'unknown') onFinished(false)
       else if (!isMeasuring(state)) onFinished(state.state === 'calibrated')

@@ -10,7 +10,6 @@ interface Sender {
   readonly phone: DeviceInfoManager
 }
 
-/** The `mailto:` link of an email to support, with the details of the feeder, app and phone. */
 export function createSupportEmailUrl(
   { id, imei, simCards = [] }: AppCameraModel,
   { accountId, app, phone }: Sender,

@@ -237,8 +237,8 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        // Show this text even if the phone is offline: the user may have left the page, and a general message about the
-        // connection wouldn't say which change has failed.
+        // Show this text even if the phone is offline. The general message about the connection wouldn't say which
+        // change has failed.
         this.feedback.showFailure(failure, failureText ?? refusals.change, { force: failureText !== undefined })
     }
   }

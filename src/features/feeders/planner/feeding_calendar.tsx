@@ -35,8 +35,8 @@ interface CalendarProps {
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useTodayInFeederTimeZone(feeder)
   const dotsOf = useFeedingCalendarDots(feeder, today)
-  // Whether a whole month is shown. `false` after the user has closed the month: then the button for opening it gets
-  // the focus back. Undefined at first, so that this button doesn't get the focus when the page opens.
+  // Whether the whole month is shown. Undefined at first, because `false` moves the focus to the button that opens
+  // the month.
   const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>
@@ -67,7 +67,6 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   )
 }
 
-/** How far the calendar reaches into the future. */
 const yearsAhead = 10
 
 interface MonthsProps {

@@ -105,8 +105,8 @@ function Name({ program, feeder }: NameProps) {
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
   const newName = name.trim()
-  // The name that is being saved. When the user leaves the page, the field also loses the focus. Both trigger a save,
-  // so this prevents saving the name twice.
+  // The name that is being saved. Prevents a second save, since the field also loses the focus when the user leaves
+  // the page.
   const saving = useRef<string>(undefined)
   const save = async () => {
     if (!newName || newName === program.name) return setTyped(undefined)

@@ -74,8 +74,8 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
   useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
   /**
-   * Feeding times that the page has tried to save. Even if an attempt seemed to fail, the server may have added the
-   * feeding time, and a retry must not add it twice.
+   * Feeding times that the page has tried to save. The server may have saved them even if the attempt seemed to fail,
+   * so a retry must not add them again.
    */
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
@@ -176,7 +176,6 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   )
 }
 
-/** Closes the page if its program or feeding time has been deleted meanwhile. */
 function useCloseIfDeleted(
   program: FeederProgramModel | undefined,
   slot: FeederProgramTimeSlot | undefined,

@@ -84,8 +84,8 @@ export class LiveViewBloc {
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
   readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
-    // Called if a block of five minutes ends and the user hasn't confirmed that they're still watching. This ends the
-    // live view, except after the last block: the whole session is over then, which `#onSecond` handles.
+    // Called if the user hasn't confirmed within a block of five minutes that they're still watching. Ends the live
+    // view, except after the last block: `#onSecond` handles the end of the session.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)

@@ -14,14 +14,13 @@ export type LogUploadPolicy = 'all' | 'failedSessions' | 'none'
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
 /**
- * Time between the end of a live view and the compression of its log. By then, the response to the request to stop
- * the camera has usually arrived, so the log contains this response, too.
+ * How long after a live view its log is compressed. By then, the server has usually answered the request to stop the
+ * camera, so the log contains the answer, too.
  */
 const lastEntriesMs = 1000
 
 /** The log of a live view: a file for each topic and one with metrics, packed into an archive at the end. */
 export class LiveViewLogger {
-  /** Whether there was a picture. */
   videoRendered = false
   readonly #createdAt = Date.now()
   readonly #name: string

@@ -19,8 +19,7 @@ const cooldownMs = 5000
 const busyStates: readonly OnDemandState[] = ['streamStarted', 'streamStopRequested', 'onDemandTimeout']
 
 /**
- * Converts the states that the camera reports to events of the live view. For example, `init` means that the live view
- * can start.
+ * Converts the camera's states into events of the live view. For example, `init` means that the live view can start.
  */
 export class LiveViewOnDemandStateMachine {
   #current: OnDemandState = 'off'

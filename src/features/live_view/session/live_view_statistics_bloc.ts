@@ -213,7 +213,7 @@ function pairOf({ id, state, ...ids }: Report, reports: RTCStatsReport): Statist
 
 function candidateOf(report: Report | undefined): StatisticsCandidate | undefined {
   if (!report) return undefined
-  // The address may be missing, since browsers hide some of them.
+  // Browsers hide some addresses.
   const { id, candidateType, protocol, address = null, port = null } = report
   return { id, candidateType, protocol, address: `${address}:${port}` }
 }

@@ -31,7 +31,6 @@ const nameTime = (date: Date): string =>
 
 /** Saves photos and videos of a live view. */
 export class LiveViewRecordingController {
-  /** The duration of the current recording. */
   readonly timer = new VideoTimer()
   readonly #isRecording = new BehaviorSubject(false)
   readonly #cutShort = new Subject<Promise<void>>()

@@ -80,8 +80,8 @@ export class VideoTimer {
 }
 
 /**
- * The real duration of a second as counted by the app. The camera already counts while the app is still connecting. So
- * the app counts a little faster, and both reach the end of the session at the same time.
+ * Returns how many milliseconds a second of the timer lasts. The camera starts counting before the app is connected,
+ * so the app counts a little faster to catch up.
  */
 export function getLiveViewTimerTickMs(connectingMs: number, sessionSeconds: number): number {
   return connectingMs > 9999 ? 1000 : 1000 - Math.floor(connectingMs / sessionSeconds)

@@ -5,7 +5,6 @@ import styles from './ruler_widget.module.css'
 
 interface RulerProps {
   readonly unit: MeasurementUnit
-  /** Yards on the ground per pixel of the map. */
   readonly yardsPerPixel: number
 }
 

@@ -6,7 +6,6 @@ import type { ObservableValue } from '../../../kernel/state'
  */
 export class AbortableTask<T> {
   readonly #running = new BehaviorSubject<Promise<T> | undefined>(undefined)
-  /** The promise of the current run. */
   readonly running: ObservableValue<Promise<T> | undefined> = this.#running
   #stopping = new AbortController()
 

@@ -11,7 +11,6 @@ import { mapObjectTexts as texts } from './objects_texts'
 
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
-/** Names of the user's actions in the date and time dialogs, for analytics events. */
 export type DateTimePickerAnalyticsAction = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
 
 interface DateTimeProps {

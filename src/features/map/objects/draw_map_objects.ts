@@ -133,8 +133,7 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
       .pipe(
         mapTo(viewOf),
         distinctUntilChanged((a, b) => a.key === b.key),
-        // Ignore the first state if no sheet covers the map: when the map page opens, the map then stays where the
-        // user left it.
+        // Ignore the first state if no sheet covers the map. The map then stays where the user left it.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
       .subscribe(({ places, isCovered, way = 'there and back' }) => {

@@ -149,7 +149,6 @@ export class MapObjectEditorBloc {
     this.restored = this.#restore()
   }
 
-  /** Whether the user is only viewing an object. */
   get #isViewing(): boolean {
     return modes[this.#work.value.kind] === viewingMode
   }

@@ -53,10 +53,7 @@ export interface NewMapShape {
   readonly drawing: (typeof savableMapShapeTypes)[number]
 }
 
-/**
- * Form data that is stored on the phone, so that the form can be restored if the app was closed before the user
- * saved.
- */
+/** Form data that is stored on the phone. Restores the form if the app was closed before the user saved. */
 export interface UnsavedMapShape {
   readonly source: MapShape | NewMapShape
   readonly draft: ToolDraft
@@ -156,8 +153,8 @@ export class MapShapeFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      // If the user hasn't changed the subtype, send the category back exactly as the server sent it. This version of
-      // the app may not know that category, and `serializeMapShapeCategory` would replace it with a different one.
+      // Unless the user has changed the subtype, send the category back unchanged. If this version of the app doesn't
+      // know the category, `serializeMapShapeCategory` would replace it with a different one.
       category:
         this.savedTool && draft.subtype === this.#opening.subtype
           ? this.savedTool.category
@@ -184,7 +181,6 @@ export class MapShapeFormBloc {
     return this.#saving.run()
   }
 
-  /** Aborts the save. */
   stopSaving(): void {
     this.#saving.stop()
   }

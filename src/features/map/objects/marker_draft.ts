@@ -13,7 +13,7 @@ import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { formatWithDecimalPoint } from '../../../utils/wkt'
 import { getMarkerKindName } from './objects_texts'
 
-/** A photo of a marker: a file that may not be uploaded yet, or an image that the server has. */
+/** A photo of a marker: a new file on this phone, or an image that the server already has. */
 export interface MarkerPhoto {
   /** Identifies the photo on this phone, also before its upload. */
   readonly key: string
@@ -241,7 +241,6 @@ export function createMarkerFromDraft(
   }
 }
 
-/** Which fields the form shows for each kind. */
 export function getVisibleMarkerFormFields({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
   const isRain = subtype === 'rainStation'
   const isAnimal = type === 'harvests' || type === 'sightings'
@@ -261,8 +260,7 @@ export function getVisibleMarkerFormFields({ type, subtype }: Pick<MarkerDraft, 
 }
 
 /**
- * Changes the first day of a rain station's chart. If the last day is then too early or too late, it changes to the
- * latest day that is possible.
+ * Changes the first day of a rain station's chart. If the last day no longer fits, it becomes the last possible day.
  */
 export function changeRainChartStartDay(
   range: RainChartDayRange,

@@ -56,7 +56,7 @@ interface MarkerSaveResult {
   readonly marker: MarkerModel
   readonly newPhotos: number
   readonly failedPhotos: number
-  /** Whether the user has changed nothing during the request, so that everything is saved. */
+  /** False if the user has changed something during the request. This change isn't saved yet. */
   readonly isEverythingSaved: boolean
 }
 
@@ -73,8 +73,8 @@ const typingDebounceMs = 1000
 const weatherTimeoutMs = 8000
 
 /**
- * State of the form for a new or saved marker. It isn't lost when the map page closes, and keeps everything that the
- * user has entered until the server has saved it.
+ * State of the form for a new or saved marker. Keeps the user's input until the server has saved it, even if the map
+ * page closes.
  */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
@@ -131,7 +131,6 @@ export class MarkerFormBloc {
     return { source: this.source, former: savedMarker, draft, attempts: this.#attempts }
   }
 
-  /** Restores a stored form. */
   restore({ draft, attempts }: UnsavedMarker): void {
     this.#attempts = attempts
     this.#weatherMoment = draft.weather && momentOf(draft)
@@ -323,8 +322,8 @@ export class MarkerFormBloc {
   }
 
   /**
-   * Loads the weather for the marker's place and time. If this is called again meanwhile, only the latest response is
-   * used. If loading fails, the form shows the weather of the saved marker, unless the place or the time has changed.
+   * Loads the weather for the marker's place and time. Ignores the response if this is called again meanwhile. If
+   * loading fails, the form shows the weather of the saved marker, unless the place or the time has changed.
    */
   #loadWeather(): Promise<void> {
     const { draft } = this
@@ -381,8 +380,8 @@ export class MapObjectChangedElsewhereError extends Error {
 }
 
 /**
- * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
- * `catchUp` loads the new version and this rejects with `MapObjectChangedElsewhereError`.
+ * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed
+ * it, loads the new version with `catchUp` and rejects with `MapObjectChangedElsewhereError`.
  */
 export async function handleMapObjectDeletionError(
   error: unknown,

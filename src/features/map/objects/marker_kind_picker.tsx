@@ -45,9 +45,8 @@ export function MarkerKindPicker({ form }: { readonly form: MarkerFormBloc }) {
       trackMarkerFormAnalyticsEvent(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
-    // An animal can be marked as a sighting or as a harvest, but the list of all markers contains each animal only
-    // once, as one of these two types. So if the marker already shows an animal, only change the animal, and keep the
-    // type of the marker.
+    // The list of all markers contains each animal only once, either as a sighting or as a harvest. So if the marker
+    // already shows an animal, keep the marker's type and only change the animal.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
     choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
   }

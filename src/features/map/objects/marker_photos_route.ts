@@ -7,7 +7,6 @@ export interface MarkersGalleryPageArgs {
   readonly index: number
 }
 
-/** Shows the photos of a marker in full-screen size. */
 export const markerPhotosRoute = defineRoute<MarkersGalleryPageArgs>(
   '/markers_gallery',
   () => import('./marker_photos_page'),

@@ -19,7 +19,6 @@ export interface MapObjectListArgs {
   readonly filter: MapObjectsFilter
 }
 
-/** Page that lists the objects matching a filter. */
 export const mapObjectListRoute = defineRoute<MapObjectListArgs, MapObjectToShowOrCreate>(
   '/filter_map_objects/map_objects',
   () => import('./object_list_page'),

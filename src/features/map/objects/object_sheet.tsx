@@ -16,7 +16,6 @@ interface ObjectSheetProps {
   readonly footer: ReactNode
   /** Disables the content, for example during a save. */
   readonly isBusy?: boolean
-  /** Called when the user pulls the sheet down or goes back. */
   readonly onClose: (how: 'pulled' | 'back') => void
   readonly children: (isFullScreen: boolean) => ReactNode
 }

@@ -123,8 +123,8 @@ export class MapObjectsFilterBloc {
   }
 
   /**
-   * Makes the displayed period start when the user's oldest object was created, unless the user has chosen another
-   * start.
+   * Sets the start of the displayed period to the date of the user's oldest object, unless the user has chosen
+   * another start.
    */
   async #showOldestDate(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()

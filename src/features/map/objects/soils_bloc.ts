@@ -68,7 +68,6 @@ export class MapAreaSoilsBloc {
   }
 }
 
-/** Converts a soil to an area that the user can save. */
 export const createMapAreaFromSoilData = (soil: SoilDataModel): MapShape => ({
   markerId: '',
   name: soil.muName,

@@ -83,8 +83,8 @@ const box = 'MapWorkDB'
 const workKey = 'work'
 
 /**
- * Stores the user's unsaved work on the map until it's saved or discarded. Otherwise, the work would be lost when the
- * phone closes the app in the background, for example while the user takes a photo for a marker.
+ * Stores the user's unsaved work on the map. Otherwise, it would be lost if the phone closed the app in the
+ * background, for example while the user takes a photo.
  */
 export class UnsavedMapObjectStore {
   static readonly provided = provideInHomeScope(get => new UnsavedMapObjectStore(get(KeyValueStore)))

@@ -6,12 +6,11 @@ import { mapObjectTexts as texts } from './objects_texts'
 
 interface FormClosingOptions {
   /**
-   * The promise of the save that is running. If the user tries to close the form during a save, the app asks whether to
-   * stop the save. The form stays open in either case.
+   * The promise of the running save. If the user closes the form during a save, the form stays open, and the app asks
+   * whether to stop the save.
    */
   readonly saving: Promise<unknown> | undefined
   readonly stopSaving: () => void
-  /** Whether the user would lose unsaved entries if the form closed. */
   readonly hasChanges: () => boolean
   /**
    * Whether the server may have saved the object although the app got no clear response. The question before closing

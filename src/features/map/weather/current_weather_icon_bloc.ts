@@ -15,7 +15,6 @@ const debounceMs = 1500
 const maxAgeMs = 31 * 60_000
 const checkIntervalMs = 5 * 60_000
 
-/** Key for the weather in the middle of the map, used with `WeatherUseCase`. */
 export const mapCenterWeatherCacheKey = 'map centre'
 
 /**

@@ -58,7 +58,6 @@ export class MapWindBloc {
   readonly #retries = new Subject<void>()
   /** The place for which the app has last requested the wind. */
   #requestedPoint: LocationCoordinates | undefined
-  /** The place of the loaded forecast. */
   #forecastPoint: LocationCoordinates | undefined
   /** Start of the hour that the user has chosen. */
   #chosenMs: number | undefined

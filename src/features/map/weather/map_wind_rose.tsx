@@ -17,7 +17,6 @@ import styles from './map_wind_rose.module.css'
  */
 const maxSpeeds = [0, 6, 15, 25, 35, 45]
 
-/** The number of arrows for a wind speed. */
 function arrowCount(speed: number): number {
   const step = maxSpeeds.findIndex(most => Math.ceil(speed) <= most)
   return step < 0 ? maxSpeeds.length : step

@@ -17,7 +17,6 @@ interface WeatherOf {
   readonly point: LocationCoordinates
   /** Name of the place. By default, the name from the weather service. */
   readonly name?: string
-  /** Called when the user reloads the weather. */
   readonly onReload?: () => void
 }
 

@@ -41,7 +41,6 @@ export class BuckScoringUseCase {
     return this.#pollScore(await this.#photoOf(item), 'inProgress', signal)
   }
 
-  /** Loads a finished score. */
   async fetchScore(item: GalleryItemModel): Promise<BuckScoreResponseModel> {
     return this.cloud.send(getBuckScore(await this.#photoOf(item)))
   }

@@ -19,7 +19,6 @@ type Explained = keyof typeof explained
 
 const isExplained = (key: keyof typeof texts): key is Explained => key in explained
 
-/** The names that analytics events use for those preparations that have an explanation. */
 const analyticsNames: Readonly<Record<Explained, string>> = {
   battery: 'Battery',
   antenna: 'Insert Antenna',

@@ -7,7 +7,7 @@ import { defineUserPreference, PreferenceStore } from '../../../storage/preferen
 const validForMs = 60 * 60_000
 
 /**
- * When the user has prepared each device for its activation, by device ID. This is stored, because the phone may
+ * The time at which the user prepared each device for activation, by device ID. It's stored, because the phone may
  * close the app while the SIM card is being activated.
  */
 const preparedDevices = defineUserPreference('prepared_devices', z.record(z.string(), z.number()), {})

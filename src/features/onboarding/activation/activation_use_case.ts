@@ -188,8 +188,8 @@ export class ActivationUseCase {
 
   /**
    * Restores the progress of an earlier attempt. If the server is waiting for the device to connect, the user has
-   * already prepared the device. If the server has stopped waiting, the camera may contain another memory card by now,
-   * so the user has to agree again before the card is erased.
+   * already prepared the device. If the server has stopped waiting, the camera may contain another memory card by
+   * now. So the user has to agree again before the camera erases it.
    */
   #restoreProgress(state: CameraModel['lifecycleState'] | undefined): void {
     const hasTimedOut = state === 'timeoutOnboarding'
@@ -254,9 +254,8 @@ export class ActivationUseCase {
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        // The server is already activating a SIM card of this device. If it's the chosen SIM card, don't activate it
-        // again. If it's the device's other SIM card, perhaps because another phone has requested that, the chosen
-        // SIM card still has to be activated afterwards.
+        // The server is already activating a SIM card of this device. If the user has chosen the device's other SIM
+        // card, it still has to be activated afterwards.
         this.#hasActivated ||= !hasDeviceCarrierMismatch(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'

@@ -20,8 +20,8 @@ function randomTimeOfDay(): TimeOfDay {
 }
 
 /**
- * Returns the initial settings to send to a device. If the app doesn't know the default settings of the model, it only
- * sends the few values below, and the device keeps its own values for the rest.
+ * Returns the initial settings to send to a device. If the app doesn't know the model's default settings, it only
+ * sends a few values. The device keeps its own values for the rest.
  */
 function initialSettings(
   { model }: ActivationModel,

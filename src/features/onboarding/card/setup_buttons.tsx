@@ -106,7 +106,7 @@ export function SetLocationButton({ camera }: CardButtonProps) {
   )
 }
 
-/** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
+/** Whether the new device works, but doesn't have the old device's plan yet. */
 export const canMovePlanToNewDevice = (camera: AppCameraModel): boolean =>
   isDeviceActivated(camera) &&
   !camera.isForeign &&

@@ -95,8 +95,8 @@ export class DeviceReplacementDataCopier {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
     )
-    // Also update the cached record of the replacement. If the replacement has ended, the app no longer polls it, so
-    // it wouldn't notice the change.
+    // Update the app's copy of the replacement, too. Once a replacement has ended, the app no longer loads it from
+    // the server.
     const watch = this.get(DeviceReplacementProgress)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
@@ -152,7 +152,7 @@ export class DeviceReplacementDataCopier {
       )
     }
     if (missing.length === 0) return
-    // Reload both devices: the old one's latest photos now belong to the new one.
+    // The old device's latest photos now belong to the new device, so reload both.
     await Promise.all([newDevice, oldDevice].map(each => this.get(CamerasBloc).refreshItem(each)))
   }
 
@@ -191,8 +191,8 @@ export class DeviceReplacementDataCopier {
   }
 
   /**
-   * Copies the old device's settings to the new device. Doesn't overwrite settings that the user has already changed
-   * on the new device, even if these changes haven't been sent to the server yet.
+   * Copies the old device's settings to the new device. Keeps settings that the user has already changed on the new
+   * device, even if these changes haven't been sent to the server yet.
    */
   async #copySettings({ newDevice, oldDevice }: ReplacementDeviceIds, id: number | undefined): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]

@@ -27,8 +27,8 @@ const snapshots = defineUserPreference('replacement_initial_settings', z.array(S
 const maxSnapshots = 20
 
 /**
- * If the settings were last updated within this time after the setup, the app assumes that they are the device's
- * initial settings, and that the user hasn't changed any of them yet.
+ * If the settings were last updated within this time after the setup, the app assumes that the user hasn't changed
+ * them yet.
  */
 const setupGraceMs = 60_000
 

@@ -42,7 +42,7 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
-/** Returns the texts that ask whether to resume a plan on the new device if it's paused or about to pause. */
+/** Texts that ask whether a plan that is paused, or will be soon, should resume on the new device. */
 const resumeQuestion = (plan: CameraPlanModel) => {
   const { kind, day } = getPlanRenewalStatus(plan)
   if (kind !== 'pauses') return texts.paused

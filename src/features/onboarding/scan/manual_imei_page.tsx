@@ -89,7 +89,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   )
 }
 
-/** Keeps the caret behind the edited digit when the spaces between the groups move. */
+/** Keeps the caret behind the edited digit when spaces are added or removed. */
 function useCaretByDigit() {
   const field = useRef<HTMLInputElement>(null)
   const digitsBefore = useRef<number>(undefined)

@@ -29,7 +29,6 @@ interface ScanState {
 
 /** If the server couldn't be reached, the same code is checked again after this time. */
 const retryAfterMs = 3000
-/** The pause between two frames. */
 const framePauseMs = 60
 
 /** Scans with the phone's camera until it finds the code of a device. */
@@ -50,7 +49,6 @@ export class DeviceCodeScanBloc {
     private readonly codes: Pick<CheckImeiUseCase, 'check'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly onFound: (device: ActivationModel) => Promise<void>,
-    /** Called when the user has answered the permission prompt for the camera. */
     private readonly onPermissionResult: (isAllowed: boolean) => void,
   ) {}
 

@@ -30,7 +30,7 @@ const named = <M extends Exclude<keyof typeof deviceSettingValueTexts, 'batteryT
   row(member, member, value => deviceSettingValueTexts[member][value as never])
 const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']
 
-/** The settings to list, in this order. The time zone is one of them, although it's stored in the device's record. */
+/** The settings to list, in this order. The time zone is one of them, although it's stored separately. */
 const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),

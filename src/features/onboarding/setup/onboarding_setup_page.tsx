@@ -26,7 +26,7 @@ import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
 
-/** The setup of a new device: its plan, location and settings. The device's record determines which parts are done. */
+/** The setup of a new device: its plan, location and settings. Shows which of these are already done. */
 export default function OnboardingSetupPage({ argument }: PageProps<DeviceSetupPageArgs>) {
   const { cameraId } = argument
   const router = useRouter()

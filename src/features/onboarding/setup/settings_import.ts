@@ -87,7 +87,6 @@ export class CameraSettingsImporter {
       await this.#changeTimeZone(target.camera, source.camera.timezone)
   }
 
-  /** Whether the app knows the default settings of the model. */
   hasDefaults({ model }: AppCameraModel): boolean {
     return !settingFactoryOf(model).isUndocumented
   }

@@ -39,7 +39,7 @@ export function getPaymentCardChangeEventNames(
   return step === 'Cancel' ? [`${prefix}_Cancel`] : [`${prefix}_Save`, `${prefix}_Save_${step}`]
 }
 
-/** Names of the analytics events when a purchase asks for a payment card, in the order in which they are tracked. */
+/** Returns the names of the events to track, in order, when a purchase needs a payment card. */
 export function getPaymentCardPromptEventNames(
   { action, source }: Pick<PaymentCardPurpose, 'action' | 'source'>,
   cardId: string | undefined,

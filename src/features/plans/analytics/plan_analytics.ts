@@ -56,7 +56,6 @@ export class PlanAnalytics {
     private readonly purchases: Pick<PurchaseAnalyticsReporterRegistry, 'reporter'>,
   ) {}
 
-  /** Tracks an action on a device's plan. */
   track(name: string, camera: AppCameraModel | undefined, own: AnalyticsProperties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), ...own })
   }
@@ -78,7 +77,6 @@ export class PlanAnalytics {
     this.liveView.track(name, camera, own)
   }
 
-  /** Tracks that live view was removed or restored. */
   trackLiveViewChange(camera: AppCameraModel, { price }: PlanFeatureModel, isKept: boolean): void {
     this.trackLiveView(isKept ? 'Live View Suspend_Cancel' : 'Live View Suspend_confirm_popup', camera)
     this.trackForPush(isKept ? 'live_view_added' : 'live_view_cancelled', {
@@ -93,7 +91,6 @@ export class PlanAnalytics {
     void this.analytics.trackForPush(name, own)
   }
 
-  /** Tracks a step of buying a plan. */
   trackStep(
     { camera, action }: TrackedAction,
     step: PlanPurchaseAnalyticsStep,
@@ -131,13 +128,11 @@ export class PlanAnalytics {
     }
   }
 
-  /** Tracks that the tab of a billing period was opened. */
   trackTab({ camera, action }: TrackedAction, period: 'Monthly' | 'Yearly'): void {
     if (action === 'upgrade') this.trackStep({ camera, action }, period)
     else this.purchases.reporter?.reportStep(`${period} Tab`, {})
   }
 
-  /** Tracks a step of adding or replacing a payment card. */
   trackCard(need: PaymentCardPurpose | undefined, cardId: string | undefined, step: AddPaymentCardAnalyticsStep): void {
     if (!need) {
       for (const name of getPaymentCardChangeEventNames(cardId, step)) {
@@ -187,7 +182,7 @@ export class PlanAnalytics {
     })
   }
 
-  /** Tracks what the user does after a price couldn't be loaded, or a purchase isn't allowed at the moment. */
+  /** Tracks what the user does when the price couldn't be loaded or the purchase isn't allowed. */
   trackWithoutPrice(args: ReceiptArgumentsModel, step: 'Cancel' | 'Try Again', isNotAllowed: boolean): void {
     if (args.kind !== 'plan') return
     const { cameras, plan: card, cameraPlanAction } = args

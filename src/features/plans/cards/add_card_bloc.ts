@@ -102,7 +102,6 @@ export class AddCardBloc {
     }
   }
 
-  /** Call this when the form hasn't loaded in time. */
   readonly onFormTimeout = (): void => {
     if (this.#state.value === 'form') this.#state.next('missing')
   }

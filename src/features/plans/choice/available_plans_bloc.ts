@@ -27,7 +27,7 @@ interface PlanChoiceState {
   readonly chosen: Readonly<Partial<Record<PlanDuration, PlanCardModel>>>
 }
 
-/** The plans on offer for a device, and the selected one. */
+/** The plans that the user can choose for a device, and the selected one. */
 export class AvailablePlansBloc {
   readonly #state = new BehaviorSubject<PlanChoiceState>({ cards: { status: 'loading' }, shown: 'monthly', chosen: {} })
 

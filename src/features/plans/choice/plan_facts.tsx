@@ -13,7 +13,6 @@ import styles from './plan_info.module.css'
 
 interface PlanFactsProps {
   readonly card: PlanCardModel
-  /** The camera's model. */
   readonly model: Model
 }
 

@@ -32,12 +32,10 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /**
- * Decides what happens after the user has selected a plan: opens the page to choose the devices of a bundle, the
- * offer of live view, or the receipt. Some changes don't cost anything at first, such as removing live view. These
- * changes are made without a receipt.
+ * Opens the next page after the user has selected a plan: the choice of a bundle's devices, the offer of live view,
+ * or the receipt. Changes that cost nothing at first, such as removing live view, are made without a receipt.
  */
 export class PlanSelectionHandler {
-  /** Whether the user has continued to the next page, or is done. */
   #hasContinued = false
   /** Whether the user has deselected the device's live view. Only for analytics. */
   removesLiveView = false
@@ -114,8 +112,7 @@ export class PlanSelectionHandler {
     if (isNewBundle(card)) await router.push(bundleDeviceSelectionRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // The user has come back to this page without paying: a payment would have closed this page together with the
-    // next one.
+    // The user has come back without paying: after a payment, this page would be closed, too.
     this.#hasContinued = false
   }
 

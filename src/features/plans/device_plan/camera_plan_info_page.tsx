@@ -25,8 +25,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   const planState = useObservableValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
-  // While this page is open, poll the devices that are being activated: as soon as this device is activated, the user
-  // can choose a plan for it.
+  // Poll devices that are being activated: the user can choose a plan as soon as this device is active.
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
   const Plan = useFeatureFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView

@@ -44,8 +44,8 @@ type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 type ExhaustedLimit = 'photos' | 'videos'
 
 /**
- * Returns which limit of the plan the camera has used up: photos or videos. Ignores videos if the camera hasn't sent
- * any, since the plan may not include videos at all.
+ * Returns which limit of the plan is used up: photos or videos. Ignores videos if the camera hasn't sent any, since
+ * some plans don't include videos.
  */
 function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
   if (deviceTypeOf(model) !== 'camera') return undefined
@@ -155,7 +155,7 @@ interface PayPlanProps {
   readonly showsCard?: boolean | undefined
 }
 
-/** Pays an unpaid plan with its card or another one. */
+/** Buttons to pay an unpaid plan, with its current card or another one. */
 export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayPlanProps) {
   const changeCard = useChangePaymentCard(camera, plan)
   const card = plan.cameraPlan?.cardInfo

@@ -27,8 +27,8 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
     const [previous, current] = await Promise.all([previousCards, cards.getCards()])
     const includesCard = (list: readonly CardModel[], { cardId }: CardModel) =>
       list.some(other => other.cardId === cardId)
-    // The user has just entered a card, which is found by its new ID. If the user has only changed the number of the
-    // old card, the ID stays the same, so `added` is undefined.
+    // A card that the user has just entered has a new ID. If the user has only changed the number of the old card,
+    // the ID stays the same, and `added` is undefined.
     const added = previous && current.find(each => !includesCard(previous, each))
     const newest = added ?? (card && includesCard(current, card) ? undefined : current[0])
     await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))

@@ -11,7 +11,6 @@ export type SuspensionOption = (typeof planSuspensionOptions)[number]
  */
 export interface PlanPause {
   readonly kind: 'new' | 'planned' | 'running'
-  /** Start of the pause. */
   readonly from: Temporal.PlainDate
   readonly until: Temporal.PlainDate | undefined
 }

@@ -40,7 +40,6 @@ import type {
 import { plansTexts as texts } from '../plans_texts'
 import { getLiveViewPurchaseDisplayName, getPlanPurchaseDisplayName } from './purchase_names'
 
-/** The user's choices on the receipt. */
 export interface SelectedPurchaseOptions {
   readonly card: CardModel | undefined
   readonly planCode: PromoCodeModel | undefined

@@ -1,10 +1,7 @@
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 
-/**
- * Whether the device will have live view with its new plan: the user adds live view now, or the device already has
- * live view and the user keeps it.
- */
+/** Whether the device will have live view with its new plan: either the user adds it now, or keeps it. */
 export const hasLiveViewWithNewPlan = ({
   featureExtensionAction,
   currentPlan,

@@ -9,7 +9,6 @@ export const getPlanPurchaseDisplayName = ({ plan, cameras }: SubscriptionReceip
     ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
     : texts.planForDevices(plan.displayName, cameras.length)
 
-/** Name of the purchase: live view, or more minutes for it. */
 export const getLiveViewPurchaseDisplayName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
   texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
 

@@ -186,9 +186,8 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
 }
 
 /**
- * Whether the purchase accepts promo codes. The price of a bundle includes a certain number of devices. A bundle
- * accepts promo codes only if it contains exactly this number of devices, or if it's empty and the user adds exactly
- * this number.
+ * Whether the purchase accepts promo codes. A bundle only accepts them if it has exactly as many devices as its price
+ * includes. If the bundle is still empty, the devices that the user adds are counted.
  */
 export function canApplyPromoCodeToPurchase({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo

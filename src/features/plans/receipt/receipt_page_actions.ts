@@ -98,7 +98,7 @@ export class ReceiptPageActions {
     return result
   }
 
-  /** Why the purchase is impossible at the moment. Undefined if the price can be loaded or trying again may help. */
+  /** Why the purchase is impossible. Undefined if the price can be loaded, or if trying again may help. */
   get blockedReason(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
     const reason = receipt.status === 'failed' ? getSubscriptionsErrorCode(receipt.error) : undefined
@@ -259,7 +259,6 @@ export class ReceiptPageActions {
     }
   }
 
-  /** Asks the user for a payment card, then continues the purchase. */
   async #askForCard(cardId: string | undefined): Promise<void> {
     if (await askForPaymentCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
   }

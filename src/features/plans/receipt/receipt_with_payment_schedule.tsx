@@ -117,7 +117,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
   )
 }
 
-/** The card's next billing date. Undefined while it loads or if that fails. */
+/** The card's next billing date. Undefined while it's loading and after an error. */
 function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
   const subscriptions = useDependency(SubscriptionsUseCase)
   const [day, setDay] = useState<Temporal.PlainDate>()

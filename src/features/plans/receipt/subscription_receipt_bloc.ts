@@ -39,18 +39,18 @@ interface ReceiptState extends SelectedPurchaseOptions {
   readonly phase: 'choosing' | 'checking' | 'paying' | 'asking' | 'confirmed'
 }
 
-/** Result of a tap on the pay button. */
 export type PaymentAttemptResult =
   | 'notAgreed'
   | 'noCard'
   | 'cardExpires'
   | 'priceChanged'
   | 'cardRefused'
-  /** Nothing was charged. The error has the reason. */
+  /** Nothing was charged. `refusal` is the error. */
   | { readonly refusal: unknown }
   | PurchaseOutcome
   /**
-   * The user has agreed to the price. Nothing is charged until the page that opened the receipt repeats its request.
+   * The user has agreed to the price of a single photo or video. The server charges it when the app requests it
+   * again.
    */
   | 'agreed'
 
@@ -149,8 +149,8 @@ export class SubscriptionReceiptBloc {
   }
 
   /**
-   * Call this after the user has added a payment card. The newest card is then used for the purchase. Resolves to
-   * whether the price is still the one that was shown.
+   * Reloads the payment cards, selects the newest one and updates the price. Resolves to whether the price is still
+   * the one that was shown.
    */
   async reloadCards(): Promise<boolean> {
     const shown = this.#state.value.receipt.data

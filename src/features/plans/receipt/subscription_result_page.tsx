@@ -55,7 +55,7 @@ export default function SubscriptionResultPage({
     }
     router.finishFlow(planPurchaseFlow, result)
   }
-  // Going back completes the page instead of returning to the receipt, which is already paid.
+  // Going back doesn't return to the receipt, which is already paid. It ends the purchase instead.
   usePageLeaveGuard(() => {
     void finish('done')
     return false

@@ -38,8 +38,8 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
       deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // If `isDone` is false, closing the page tracks that the survey was canceled. So after an answer, this event
-    // isn't tracked for a removal, but it's still tracked for a pause.
+    // If `isDone` is false, closing the page tracks a canceled survey. For a pause, this happens even after an
+    // answer.
     visit.isDone = isRemoval
     close(reason)
   }

@@ -15,13 +15,11 @@ import {
 import type { SettingsModel } from '../settings_model'
 import { getSanitizedDeviceSettings } from '../settings_validation'
 
-/** A camera and its settings. */
 export interface CameraSettingsModel {
   readonly camera: AppCameraModel
   readonly settings: SettingsModel
 }
 
-/** A camera to which a setting can't be copied, with the reason. */
 export interface CameraExcludedFromSettingCopy {
   readonly camera: AppCameraModel
   readonly reason: SettingImportProblem | 'notAllowed' | 'noPlan' | 'unknownSettings'
@@ -76,8 +74,7 @@ export class MulticamUseCase {
   }
 
   /**
-   * Finds the cameras to which a setting can be copied. For each of the user's other cameras, also tells why this
-   * isn't possible.
+   * Returns the cameras to which a setting can be copied. For the user's other cameras, returns the reason why not.
    */
   copyTargets(
     setting: Settings,

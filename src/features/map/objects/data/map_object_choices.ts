@@ -14,7 +14,7 @@ export const totalMapObjectCount = defineUserPreference('TotalMapObjects', z.nul
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
 type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
 
-/** The kinds of the latest markers, newest first. */
+/** Recently used kinds of markers, newest first. */
 export const recentMarkerKinds = defineUserPreference('recent_marker_items', z.array(RecentMarkerItem), [])
 const maxSubtypes = 3
 

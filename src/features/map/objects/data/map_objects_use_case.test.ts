@@ -174,8 +174,8 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
   expect(await objects.markers.findNewerVersion(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
-  // Removes "Oak blind" from the server's list. "Ground blind" remains, but isn't a newer version of the removed
-  // marker, because both markers were in the list at the same time.
+  // Removes "Oak blind" from the server's list. "Ground blind" isn't a newer version of it, since both were in the
+  // list at the same time.
   listed.splice(1)
   expect(await objects.markers.findNewerVersion(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])

@@ -178,8 +178,8 @@ export class MapObjectsUseCase {
   }
 
   /**
-   * Returns the stored objects that match a filter, for use without a connection. Undefined if there are none, and for
-   * filters by date: stored objects have no creation date.
+   * Returns the objects on this phone that match a filter. Undefined if no objects are stored, or if the filter
+   * contains a date: stored objects have no creation date.
    */
   storedMatching({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
     const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]

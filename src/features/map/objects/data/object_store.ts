@@ -64,7 +64,6 @@ export class MapObjectStore<T extends MapObject> {
     }
   }
 
-  /** Returns the stored details of an object. */
   async loadStored(id: string): Promise<T | undefined> {
     const record = await this.details.get(this.kind.box, id).catch(() => undefined)
     return record && this.kind.fromRecord(record)

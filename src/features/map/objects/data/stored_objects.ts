@@ -4,7 +4,9 @@ import { MarkerModel, serializeMarker } from '../../../../models/map_objects/mar
 
 // The format in which markers, lines and areas are stored on the phone.
 
-/** Adds the details of the photos to JSON that was created for the server, which contains only the photos' IDs. */
+/**
+ * Adds the photos' details to an object's JSON. This JSON was made for the server and only contains the photos' IDs.
+ */
 const withImages = <T extends { advancedInfo: object | null }>(
   json: T,
   { markerId, advancedInfo }: MarkerModel | MapShape,

@@ -63,7 +63,7 @@ export function resumeWalkRecording(walk: WalkRecording): WalkRecording {
   return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }
 }
 
-/** Applies what the motion sensor reports. While the phone is still, no points are added. */
+/** Applies what the motion sensor reports. No points are added while the phone doesn't move. */
 export const applyPhoneMotionToWalkRecording = (walk: WalkRecording, isStill: boolean): WalkRecording =>
   isStill === walk.isStill ? walk : { ...walk, isStill, isContinuing: walk.isContinuing || !isStill }
 

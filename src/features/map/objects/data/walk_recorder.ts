@@ -21,7 +21,7 @@ import {
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
   readonly points: readonly LocationCoordinates[]
-  /** Whether recording is paused because the app may no longer access the phone's location. */
+  /** Whether recording is paused because the app has lost access to the phone's location. */
   readonly isBlocked?: boolean
 }
 
@@ -121,8 +121,8 @@ export class WalkRecorder {
     this.#stopSensors()
     const sensors = this.#sensors
     this.#isBlocked = false
-    // The stream of positions ends when the app may no longer access the phone's location. Recording then pauses, so
-    // that the user notices.
+    // The stream of positions ends when the app has lost the location permission. Pause the recording, so that the
+    // user notices.
     const block = () => {
       this.#isBlocked = true
       this.pause()
@@ -161,8 +161,8 @@ export class WalkRecorder {
     const { points, isPaused } = this.#walk
     this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
-    // The path is split into several records. Store the last three records again, since all of them may have changed:
-    // a large gap between two positions of the phone is filled with many points at once.
+    // The path is stored in several records. Store the last three again, since a large gap between two positions adds
+    // many points at once.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
       this.#writing = this.store.put(box, String(at), { at, points: part })

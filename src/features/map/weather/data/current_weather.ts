@@ -8,14 +8,10 @@ const hourMs = 3_600_000
 
 type Hours = readonly WeatherPeriodHourlyModel[]
 
-/** Removes the hours that are over. */
 export const removePastWeatherHours = (hours: Hours): Hours =>
   hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
 
-/**
- * Returns the current weather. Data that was loaded more than an hour ago, for example because there is no connection,
- * also contains a forecast for the current hour. This is used instead of the old measurements.
- */
+/** Returns the measured weather, or the forecast for this hour if the measurements are more than an hour old. */
 export function getCurrentWeather(weather: WeatherDataContainer): WeatherCurrentModel {
   const { current, loadedAt } = weather
   const hour =

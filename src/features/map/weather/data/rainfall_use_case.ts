@@ -7,8 +7,8 @@ import type { Loadable, ObservableValue } from '../../../../kernel/state'
 const hourMs = 3_600_000
 
 /**
- * Adds a key to a query. In `results`, the result of the query has the same key. The key changes every hour, so that
- * the rainfall is loaded again.
+ * Adds the key under which `results` will contain the query's result. The key changes every hour, so that the
+ * rainfall is loaded again.
  */
 export const addCacheKeyToRainQuery = ({ point: { lat, lon }, start, end }: RainQuery) => ({
   key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,

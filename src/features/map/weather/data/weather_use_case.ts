@@ -28,7 +28,6 @@ import { PreferenceStore } from '../../../../storage/preference_store'
 import { fromMillisecondsSinceEpoch, localDateTime, type TimeWithUtcOffset } from '../../../../utils/camera_time'
 import { weatherServiceUrlAndKey } from './weather_service_url_and_key'
 
-/** The weather of one place. */
 export interface WeatherDataContainer {
   readonly point: LocationCoordinates
   readonly loadedAt: number
@@ -166,8 +165,7 @@ export class WeatherUseCase {
     const own = this.#byKey.value.get(key)
     const recent = isRecent(own) ? own : [...this.#byKey.value.values()].find(isRecent)
     if (!recent?.data) return this.loadWeatherFor(key, point)
-    // Copies the weather of a nearby place. If the place itself has recent weather, its entry stays as it is, with its
-    // loading state and error.
+    // Copies the weather only if it's from a nearby place. The place's own entry keeps its loading state and error.
     if (recent !== own) this.#put(key, createLoadedState(recent.data))
     this.#current.next(recent.data)
   }
