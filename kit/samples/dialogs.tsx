@@ -2,7 +2,7 @@ import { Check, Ellipsis, Mail, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../src/kernel/feedback'
 import { useDependency } from '../../src/kernel/page_context'
-import { DialogTextButton, GlassDialog, PlainDialog } from '../../src/widgets/frames/dialog_frames'
+import { DialogTextButton, FrostedGlassDialog, PlainDialog } from '../../src/widgets/frames/dialog_frames'
 import { Menu, MenuItem, MenuTitle } from '../../src/widgets/frames/menu'
 import { Icon } from '../../src/widgets/icons/icon'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
@@ -33,13 +33,13 @@ function Plain({ close }: DialogProps) {
 function Glass({ argument, close }: DialogProps<number>) {
   const labels = ['Keep it suspended', 'Wake it up'].slice(0, argument)
   return (
-    <GlassDialog
+    <FrostedGlassDialog
       picture={<Icon of={Check} size={48} />}
       title="Your camera is ready"
       actions={labels.map(label => <DialogTextButton key={label} label={label} onPressed={close} />)}
     >
       It sends its first photo within ten minutes.
-    </GlassDialog>
+    </FrostedGlassDialog>
   )
 }
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AppOpenedByLinkFlag, type DeepLink, urlPathThatOpensApp } from '../domain/home/deep_link'
-import { NotificationPageOpener } from '../domain/home/notification_page_opener'
+import { NotificationTargetPageOpener } from '../domain/home/notification_target_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
 import { launchPageRoute } from '../features/sign_in/sign_in_routes'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
@@ -125,7 +125,7 @@ export class DeepLinkOpener {
       AppLogger.w(`A link didn't open: ${error}`)
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
-      else home.get(NotificationPageOpener).show(lateLinkRoute, () => this.follow(link, source))
+      else home.get(NotificationTargetPageOpener).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

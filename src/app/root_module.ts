@@ -7,7 +7,7 @@ import { InMemoryInstallAttributionClient, InstallAttributionClient } from '../d
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
-import { SessionUser } from '../domain/session/session_user'
+import { SessionUserProvider } from '../domain/session/session_user_provider'
 import { BackButtonHandler } from '../kernel/back_button'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { Feedback } from '../kernel/feedback'
@@ -42,7 +42,7 @@ export function createRootDependencyScope(): DependencyScope {
       appBuildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
     )
     .bind(InstallAttributionClient, () => new InMemoryInstallAttributionClient())
-    .bind(CurrentUserProvider, get => get(SessionUser))
+    .bind(CurrentUserProvider, get => get(SessionUserProvider))
 
     .bind(BackButtonHandler, () => new BackButtonHandler())
     .bind(Router, get => new Router(root, get(BackButtonHandler), [homeLayoutRoute]))

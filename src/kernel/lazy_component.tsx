@@ -6,7 +6,7 @@ interface Part<Props> {
 }
 
 /** A component whose code loads when it is first shown. Unlike React's `lazy`, it tries again after a failed load. */
-export function lazyComponent<Props extends object>(load: Part<Props>['load']): ComponentType<Props> {
+export function createLazyComponent<Props extends object>(load: Part<Props>['load']): ComponentType<Props> {
   const part: Part<Props> = { load }
   return props => <PartView part={part} props={props} />
 }

@@ -10,7 +10,7 @@ import {
   PublicLandsStyleFactory,
 } from './drawing/land_style_factory'
 import { PrivateLandsStyleFactory } from './drawing/private_lands_style_factory'
-import { getCommonMapStyleLoader, type MapStyleLoader } from './engine/base_style'
+import { getBaseMapStyleLoader, type MapStyleLoader } from './engine/base_style'
 import { createMapFeatureFactories } from './feature_factories'
 import { MapCompassModeController } from './map_compass_mode_controller'
 import type { MapFactory } from './map_factory'
@@ -97,7 +97,7 @@ export class MapController {
     if (style === 'lidar') return undefined
     if (style === 'hunting' || style === 'public' || style === 'private') return this.#landFactoryOf(style)?.style
     const { theme = 'light' } = this.configuration
-    return getCommonMapStyleLoader(style === 'monthlySatellite' ? 'satellite' : style, theme)
+    return getBaseMapStyleLoader(style === 'monthlySatellite' ? 'satellite' : style, theme)
   }
 
   #landFactoryOf(style: MapStyleType): LandInfoMapStyleFactory | undefined {

@@ -2,7 +2,7 @@ import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import type { ObservableValue } from '../kernel/state'
 
-export const InboxMessage = z.object({
+export const PushInboxMessage = z.object({
   id: z.string(),
   title: z.string(),
   sentAtMs: z.number(),
@@ -10,7 +10,7 @@ export const InboxMessage = z.object({
   /** Additional data from the sender. */
   extras: z.record(z.string(), z.unknown()),
 })
-export type InboxMessage = z.infer<typeof InboxMessage>
+export type PushInboxMessage = z.infer<typeof PushInboxMessage>
 
 type Properties = Readonly<Record<string, unknown>>
 
@@ -28,7 +28,7 @@ export abstract class PushNotificationService {
   abstract reset(): void
 
   /** Messages in the service's order. Undefined until they are loaded. */
-  abstract readonly inbox: ObservableValue<readonly InboxMessage[] | undefined>
+  abstract readonly inbox: ObservableValue<readonly PushInboxMessage[] | undefined>
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>
@@ -47,7 +47,7 @@ export class InMemoryPushNotificationService extends PushNotificationService {
   namedUser: string | undefined
   areNotificationsEnabled = true
   readonly events: { name: string; properties: Properties }[] = []
-  readonly inbox = new BehaviorSubject<readonly InboxMessage[] | undefined>([])
+  readonly inbox = new BehaviorSubject<readonly PushInboxMessage[] | undefined>([])
   readonly received: Observable<void> = NEVER
 
   async getChannelId(): Promise<string | undefined> {

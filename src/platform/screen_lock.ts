@@ -3,8 +3,8 @@ import { provideInAppScope } from '../kernel/scope'
 import { decodeBase64, deriveEncryptionKey, encodeBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
-export const ScreenLockKeyReference = z.object({ credentialId: z.string(), salt: z.string() })
-export type ScreenLockKeyReference = z.infer<typeof ScreenLockKeyReference>
+export const ScreenLockEncryptionKeyId = z.object({ credentialId: z.string(), salt: z.string() })
+export type ScreenLockEncryptionKeyId = z.infer<typeof ScreenLockEncryptionKeyId>
 
 /**
  * Why the phone's screen lock hasn't provided an encryption key:
@@ -39,7 +39,7 @@ export class ScreenLockEncryptionKeyProvider {
   /** Asks the user for their fingerprint, face or PIN, and creates a new key. */
   async makeKey(
     userName: string,
-  ): Promise<{ readonly locked: ScreenLockKeyReference; readonly key: CryptoKey } | ScreenLockFailure> {
+  ): Promise<{ readonly locked: ScreenLockEncryptionKeyId; readonly key: CryptoKey } | ScreenLockFailure> {
     const salt = random(32)
     try {
       const made = await navigator.credentials.create({
@@ -71,7 +71,7 @@ export class ScreenLockEncryptionKeyProvider {
   }
 
   /** Asks the user to unlock and returns the key that `makeKey` created. */
-  async open({ credentialId, salt }: ScreenLockKeyReference): Promise<CryptoKey | ScreenLockFailure> {
+  async open({ credentialId, salt }: ScreenLockEncryptionKeyId): Promise<CryptoKey | ScreenLockFailure> {
     try {
       const passed = await navigator.credentials.get({
         publicKey: {

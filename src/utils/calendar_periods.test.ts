@@ -1,9 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { BoundedDateRange, getCurrentPhoneDate, getFirstDayOfWeek, intersectDateRanges } from './calendar_periods'
 import {
+  BoundedDateRange,
+  getCurrentPhoneDate,
+  getWeekdayThatStartsWeek,
+  intersectDateRanges,
+} from './calendar_periods'
+import {
+  formatCalendarPeriodCompactly,
   formatCalendarPeriodWithYear,
-  formatCompactCalendarPeriod,
   getThreeMonthChartAxisLabels,
   intervalOverviewLabel,
   periodLabel,
@@ -202,7 +207,7 @@ it('formats periods and intervals', () => {
   expect(title('quarter', '2023-11-01')).toBe('November 2023 - January 2024')
   expect(selectionLabel('day', range('day', '2024-05-06'))).toBe('Mon, May 6')
   expect(selectionLabel('quarter', range('quarter', '2024-05-06'))).toBe('May - July')
-  const heading = (type: TrackerType, start: string) => formatCompactCalendarPeriod(type, range(type, start), today)
+  const heading = (type: TrackerType, start: string) => formatCalendarPeriodCompactly(type, range(type, start), today)
   expect(heading('day', '2024-10-14')).toBe('Today')
   expect(heading('day', '2024-05-06')).toBe('Mon, May 06')
   expect(heading('week', '2023-12-25')).toBe('Dec 25 2023 - Dec 31 2023')
@@ -225,5 +230,5 @@ it.each([
   ['ar-EG', 6],
 ])('returns the first day of the week for the language %s', (language, day) => {
   vi.stubGlobal('navigator', { language })
-  expect(getFirstDayOfWeek()).toBe(day)
+  expect(getWeekdayThatStartsWeek()).toBe(day)
 })

@@ -13,7 +13,7 @@ import { getPhoneLocalDateTime } from './camera_time'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
 /** First and last day with possible data. */
-export interface AvailableDateRange {
+export interface SelectableDateRange {
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate
 }
@@ -35,23 +35,23 @@ export class BoundedDateRange {
   static forPeriod(
     type: TrackerType,
     day: Temporal.PlainDate,
-    bounds: AvailableDateRange,
+    bounds: SelectableDateRange,
     stepsBack = 0,
   ): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
       const wanted = getFirstDayOfMonth(day).subtract({ months: stepsBack })
-      const start = getLaterDate(wanted, getFirstDayOfMonth(bounds.first))
+      const start = getLaterOfTwoDates(wanted, getFirstDayOfMonth(bounds.first))
       const end = start.add({ months: monthsIn[type] }).subtract({ days: 1 })
-      return new BoundedDateRange(start, getEarlierDate(end, lastOfMonth(bounds.last)))
+      return new BoundedDateRange(start, getEarlierOfTwoDates(end, lastOfMonth(bounds.last)))
     }
     if (type !== 'week') {
       const only = day.subtract({ days: stepsBack })
       return new BoundedDateRange(only, only)
     }
-    const start = getLaterDate(day.subtract({ weeks: stepsBack }), bounds.first)
+    const start = getLaterOfTwoDates(day.subtract({ weeks: stepsBack }), bounds.first)
     const end = start.add({ days: 6 })
     if (!isDateAfter(end, bounds.last)) return new BoundedDateRange(start, end)
-    return new BoundedDateRange(getLaterDate(bounds.last.subtract({ days: 6 }), bounds.first), bounds.last)
+    return new BoundedDateRange(getLaterOfTwoDates(bounds.last.subtract({ days: 6 }), bounds.first), bounds.last)
   }
 
   /** Midnight of the first day. */
@@ -112,7 +112,7 @@ const firstDays: Readonly<Record<number, string>> = {
 }
 
 /** First day of the week according to the phone's language: 1 is Monday, 7 is Sunday. */
-export function getFirstDayOfWeek(): number {
+export function getWeekdayThatStartsWeek(): number {
   const language = new Intl.Locale(navigator.language)
   const region = language.region ?? language.maximize().region ?? ''
   const found = Object.entries(firstDays).find(([, regions]) => regions.split(' ').includes(region))
@@ -121,7 +121,7 @@ export function getFirstDayOfWeek(): number {
 
 export function getDatesInSameWeek(
   day: Temporal.PlainDate,
-  firstDay = getFirstDayOfWeek(),
+  firstDay = getWeekdayThatStartsWeek(),
 ): readonly Temporal.PlainDate[] {
   const start = day.subtract({ days: (day.dayOfWeek - firstDay + 7) % 7 })
   return Array.from({ length: 7 }, (_, days) => start.add({ days }))
@@ -148,10 +148,10 @@ export function isDateAfter(a: Temporal.PlainDate, b: Temporal.PlainDate): boole
   return Temporal.PlainDate.compare(a, b) > 0
 }
 
-export function getLaterDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
+export function getLaterOfTwoDates(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
   return isDateAfter(a, b) ? a : b
 }
 
-export function getEarlierDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
+export function getEarlierOfTwoDates(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
   return isDateAfter(a, b) ? b : a
 }

@@ -36,7 +36,7 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
 /**
  * Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May".
  */
-export function formatCompactCalendarPeriod(
+export function formatCalendarPeriodCompactly(
   type: TrackerType,
   { start, end }: BoundedDateRange,
   today = getCurrentPhoneDate(),

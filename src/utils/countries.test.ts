@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { normalizeCountryCode, serializeUserCountry } from './countries'
-import { findCountries, getCountriesWithDialingCodes, phoneMask } from './phone_countries'
+import { getCountriesWithDialingCodes, phoneMask, searchCountries } from './phone_countries'
 
 it('converts country codes to the server’s format', () => {
   expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
@@ -8,7 +8,7 @@ it('converts country codes to the server’s format', () => {
 })
 
 it('finds a country by name, adjective or dialing code', () => {
-  const codes = (query: string) => findCountries(query).map(({ code }) => code)
+  const codes = (query: string) => searchCountries(query).map(({ code }) => code)
   expect(
     getCountriesWithDialingCodes()
       .slice(0, 4)

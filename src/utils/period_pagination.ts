@@ -1,13 +1,13 @@
 import {
-  type AvailableDateRange,
   BoundedDateRange,
   countDaysBetween,
   countMonthsBetween,
   getCurrentPhoneDate,
-  getEarlierDate,
+  getEarlierOfTwoDates,
   getFirstDayOfMonth,
-  getLaterDate,
+  getLaterOfTwoDates,
   isDateAfter,
+  type SelectableDateRange,
 } from './calendar_periods'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
@@ -23,12 +23,12 @@ export class CalendarPeriodPagination {
     readonly type: TrackerType,
     /** First day of page 0. For months and quarters, only the year and month of this date matter. */
     readonly anchor: Temporal.PlainDate,
-    readonly bounds: AvailableDateRange,
+    readonly bounds: SelectableDateRange,
   ) {}
 
   /** Returns the pages for all periods from `first` until today. Page 0 contains today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = getCurrentPhoneDate()): CalendarPeriodPagination {
-    const bounds = { first: getEarlierDate(first, today), last: today }
+    const bounds = { first: getEarlierOfTwoDates(first, today), last: today }
     return new CalendarPeriodPagination(type, latestAnchor(type, bounds), bounds)
   }
 
@@ -53,11 +53,11 @@ export class CalendarPeriodPagination {
    * loaded.
    */
   since(first: Temporal.PlainDate): CalendarPeriodPagination {
-    const bounds = { first: getEarlierDate(first, this.bounds.last), last: this.bounds.last }
+    const bounds = { first: getEarlierOfTwoDates(first, this.bounds.last), last: this.bounds.last }
     const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
     return new CalendarPeriodPagination(
       this.type,
-      wasLatest ? latestAnchor(this.type, bounds) : getLaterDate(this.anchor, first),
+      wasLatest ? latestAnchor(this.type, bounds) : getLaterOfTwoDates(this.anchor, first),
       bounds,
     )
   }
@@ -107,10 +107,10 @@ export class CalendarPeriodPagination {
   }
 }
 
-function latestAnchor(type: TrackerType, { first, last }: AvailableDateRange): Temporal.PlainDate {
-  if (type === 'week') return getLaterDate(last.subtract({ days: 6 }), first)
+function latestAnchor(type: TrackerType, { first, last }: SelectableDateRange): Temporal.PlainDate {
+  if (type === 'week') return getLaterOfTwoDates(last.subtract({ days: 6 }), first)
   if (type === 'month') return getFirstDayOfMonth(last)
   if (type === 'quarter')
-    return getLaterDate(getFirstDayOfMonth(last).subtract({ months: 2 }), getFirstDayOfMonth(first))
+    return getLaterOfTwoDates(getFirstDayOfMonth(last).subtract({ months: 2 }), getFirstDayOfMonth(first))
   return last
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findCountries } from './phone_countries'
+import { searchCountries } from './phone_countries'
 
 it.each([
   ['UK', 'GB'],
@@ -12,5 +12,5 @@ it.each([
   ['+49', 'DE'],
   ['german', 'DE'],
 ] as const)('"%s" finds %s', (query, code) => {
-  expect(findCountries(query).map(country => country.code)).toContain(code)
+  expect(searchCountries(query).map(country => country.code)).toContain(code)
 })

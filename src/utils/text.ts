@@ -26,7 +26,7 @@ export function formatLocalTimeWithUtcOffset(date: Date): string {
  * Formats a number with commas: "20,000". Doesn't use `Intl.NumberFormat`, since its first use takes 0.1 s on an old
  * phone.
  */
-export function formatNumberWithCommas(count: number): string {
+export function addThousandsSeparators(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 

@@ -13,7 +13,7 @@ export function readWkt(text: string): Geometry {
 }
 
 const writePoints = (points: readonly LocationCoordinates[]) =>
-  `(${points.map(({ lon, lat }) => `${formatWithDecimalPoint(lon)} ${formatWithDecimalPoint(lat)}`).join(', ')})`
+  `(${points.map(({ lon, lat }) => `${formatDecimalDegrees(lon)} ${formatDecimalDegrees(lat)}`).join(', ')})`
 
 /** Formats a polygon. Pass the outline first, then the holes. */
 export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
@@ -24,7 +24,7 @@ export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
   points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
 
 /** Formats a number with a decimal point, even if it's a whole number: "30.0". */
-export const formatWithDecimalPoint = (value: number) => {
+export const formatDecimalDegrees = (value: number) => {
   const text = String(value)
   return /^-?\d+$/.test(text) ? `${text}.0` : text
 }

@@ -3,7 +3,7 @@ import {
   DeerDetailedProfile,
   DeerProfile,
   type DeerProfileModificationData,
-  deerProfileModificationToJson,
+  serializeEditableDeerProfileFields,
 } from '../../models/deer/deer_profile'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'
@@ -19,14 +19,14 @@ export const getDeerProfile = (id: number) =>
 /** Creates a deer profile. Resolves to its ID, or to undefined if the response was lost. */
 export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ApiCallOutcomeChecker) =>
   createApiCall('POST', profiles, {
-    body: deerProfileModificationToJson(data),
+    body: serializeEditableDeerProfileFields(data),
     responseSchema: createOptionalSchema(z.number()),
     ifOutcomeUnknown: wasCreated,
   })
 
 export const updateDeerProfile = (id: number, data: DeerProfileModificationData) =>
   createApiCall('PUT', buildApiPath`/api/v1/deer-profiles/${id}`, {
-    body: deerProfileModificationToJson(data),
+    body: serializeEditableDeerProfileFields(data),
     ifOutcomeUnknown: 'repeat',
   })
 

@@ -4,7 +4,7 @@ import {
   DeviceSettingsResponseModel,
   type DeviceSettingsWithStatus,
   ListValuesModel,
-  mergeSettingValues,
+  mergeAppliedAndPendingSettings,
 } from '../../models/camera/device_settings_from_server'
 import { FirmwareModel } from '../../models/camera/firmware_model'
 import {
@@ -25,7 +25,7 @@ export const getDeviceSettings = (id: string) =>
   createApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
       createOptionalSchema(ListValuesModel),
-      z.transform(answer => mergeSettingValues(answer?.deviceSettings ?? [])),
+      z.transform(answer => mergeAppliedAndPendingSettings(answer?.deviceSettings ?? [])),
     ),
   })
 
@@ -56,7 +56,12 @@ export const getSettingsOfMultipleDevices = (ids: readonly string[]) =>
       DeviceSettingsResponseModel,
       z.transform(
         ({ deviceSettings }) =>
-          new Map(deviceSettings.map(each => [each.physicalDeviceIdentifier, mergeSettingValues(each.deviceSettings)])),
+          new Map(
+            deviceSettings.map(each => [
+              each.physicalDeviceIdentifier,
+              mergeAppliedAndPendingSettings(each.deviceSettings),
+            ]),
+          ),
       ),
     ),
   })

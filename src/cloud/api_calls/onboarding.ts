@@ -95,18 +95,18 @@ const replacements = '/api/v1/device-management/devices/replacement'
 export const getDeviceReplacement = (id: number) =>
   createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
-export interface ReplacementDeviceIds {
+export interface OldAndNewDeviceIds {
   readonly newDevice: string
   readonly oldDevice: string
 }
 
-const pairQuery = ({ newDevice, oldDevice }: ReplacementDeviceIds) => ({
+const pairQuery = ({ newDevice, oldDevice }: OldAndNewDeviceIds) => ({
   oldPhysicalDeviceIdentifier: oldDevice,
   newPhysicalDeviceIdentifier: newDevice,
 })
 
 /** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
-export const setReplacementTransferFlags = (pair: ReplacementDeviceIds, flags: DeviceReplacementStepResults) =>
+export const setReplacementTransferFlags = (pair: OldAndNewDeviceIds, flags: DeviceReplacementStepResults) =>
   createApiCall('PUT', `${replacements}/transfer-flags`, {
     query: pairQuery(pair),
     body: flags,

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { InboxMessage } from '../../platform/push_service'
+import { PushInboxMessage } from '../../platform/push_service'
 import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
 
 const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.pushUrl }
@@ -23,7 +23,7 @@ export const updatePushNotificationRegistration = (channel: string, state: PushN
 export const removePushNotificationRegistration = (channel: string) =>
   createApiCall('DELETE', buildApiPath`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
 
-export const reportEventToPushService = (
+export const sendAnalyticsToPushService = (
   channel: string,
   name: string,
   properties: Readonly<Record<string, unknown>>,
@@ -32,7 +32,7 @@ export const reportEventToPushService = (
 export const getInboxMessages = (channel: string) =>
   createApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
     host,
-    responseSchema: createListResponseSchema(InboxMessage, 'message'),
+    responseSchema: createListResponseSchema(PushInboxMessage, 'message'),
   })
 
 export const markInboxMessageRead = (channel: string, id: string) =>

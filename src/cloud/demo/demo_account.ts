@@ -28,7 +28,7 @@ export const demoUserSettings = {
 }
 
 /** The minimum version of the app. It's missing here, so the demo never asks for an update. */
-export const demoAppVersions = {}
+export const appVersionsResponseInDemoMode = {}
 
 const dayMs = 24 * 60 * 60 * 1000
 

@@ -2,7 +2,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import type { CloudRequest, CloudResponse, HttpInterceptor } from '../http_client'
 import { type DemoServerEndpoint, demoServerEndpoints } from './demo_server_endpoints'
-import { forgetDemoSettings } from './demo_settings'
+import { forgetDemoDeviceSettings } from './demo_settings'
 
 /** Simulates the response time of a good connection. */
 const answerDelayMs = 500
@@ -41,7 +41,7 @@ class DemoInterceptor implements HttpInterceptor {
  * users don't need the demo data.
  */
 export function createDemoRequestInterceptor(): DemoInterceptor {
-  forgetDemoSettings()
+  forgetDemoDeviceSettings()
   return new DemoInterceptor(demoServerEndpoints)
 }
 

@@ -1,7 +1,7 @@
 import type { CloudRequest, CloudResponse } from '../http_client'
 import {
+  appVersionsResponseInDemoMode,
   createDemoMediaAccessToken,
-  demoAppVersions,
   demoBillingHistory,
   demoPaymentCard,
   demoUserProfile,
@@ -35,7 +35,7 @@ import {
 } from './demo_media'
 import { createDemoPhotoCounts } from './demo_photo_counts'
 import { demoAvailablePlans, demoCameraPlans, getDemoPlanChangePrice } from './demo_plans'
-import { getDemoDeviceState, getDemoSettings, saveDemoSettings } from './demo_settings'
+import { getDemoDeviceSettings, getDemoDeviceState, saveDemoDeviceSettings } from './demo_settings'
 import { demoStationHistory } from './demo_weather_station_history'
 import { shiftDatesToToday } from './shift_dates'
 
@@ -82,7 +82,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
   exact('GET', `${devices}/status-changed-events`, () => json(demoDeviceStatusEventTypes)),
   exact('GET', `${devices}/active-status-changed-events`, () => json(demoDeviceStatusEvents)),
-  exact('GET', `${devices}/versions/all`, () => json(demoAppVersions)),
+  exact('GET', `${devices}/versions/all`, () => json(appVersionsResponseInDemoMode)),
   exact('GET', '/api/v1/device-management/share/awaited', () => json(demoDeviceSharingInvitations)),
   exact('GET', '/api/v1/device-management/group', () => json(demoCameraGroups)),
   exact('GET', '/api/v1/device-management/issues/check', ({ url: { searchParams } }) => {
@@ -97,9 +97,9 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   ),
 
   ...([firstDemoCameraId, secondDemoCameraId] as const).flatMap(id => [
-    exact('GET', `${devicesV2}/${id}/settings`, () => json(getDemoSettings(id))),
+    exact('GET', `${devicesV2}/${id}/settings`, () => json(getDemoDeviceSettings(id))),
     exact('PUT', `${devices}/${id}/settings`, ({ body }) => {
-      saveDemoSettings(id, body)
+      saveDemoDeviceSettings(id, body)
       return done()
     }),
     exact('POST', `${devices}/${id}/sd-card-format`, done),

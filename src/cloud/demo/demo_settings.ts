@@ -6,14 +6,14 @@ type DemoDevice = keyof typeof demoSettingsByDeviceId
 /** Settings that the user has changed since the start of the demo. */
 const changed = new Map<string, Readonly<Record<string, unknown>>>()
 
-export const forgetDemoSettings = (): void => changed.clear()
+export const forgetDemoDeviceSettings = (): void => changed.clear()
 
 /** Stores changed settings until the demo ends. The demo's cameras apply them at once, unlike real ones. */
-export function saveDemoSettings(id: DemoDevice, body: unknown): void {
+export function saveDemoDeviceSettings(id: DemoDevice, body: unknown): void {
   changed.set(id, { ...changed.get(id), ...(body as { settings: object }).settings })
 }
 
-export function getDemoSettings(id: DemoDevice) {
+export function getDemoDeviceSettings(id: DemoDevice) {
   const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], mostRecentDemoDeviceSyncTimeMs)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
@@ -23,7 +23,7 @@ export function getDemoSettings(id: DemoDevice) {
 
 /** Returns the state of a demo camera. The camera is ready for photos on demand if its settings allow them. */
 export function getDemoDeviceState(id: string) {
-  const groups = id in demoSettingsByDeviceId ? getDemoSettings(id as DemoDevice).deviceSettings : []
+  const groups = id in demoSettingsByDeviceId ? getDemoDeviceSettings(id as DemoDevice).deviceSettings : []
   const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value
   return { onDemandState: isOn ? 'OnDemandEnabled' : 'Off', newPhotoCounter: 0 }
 }

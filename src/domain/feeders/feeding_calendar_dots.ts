@@ -28,7 +28,7 @@ export function convertServerColorToCss(text: string): string {
 }
 
 /** The day in the feeder's time zone, as "2024-05-31". */
-export const getFeederProgramStatusDate = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
+export const getFeedingDate = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
  * Returns what a feeder's calendar shows on one day: one dot for each program that feeds on this day. If the feeder

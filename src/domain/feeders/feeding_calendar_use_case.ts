@@ -16,7 +16,7 @@ import { getDatesInSameWeek, startOfWeek } from '../../utils/calendar_periods'
 import { getCurrentDeviceTime } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
-import { getFeederProgramStatusDate } from './feeding_calendar_dots'
+import { getFeedingDate } from './feeding_calendar_dots'
 
 /**
  * The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are
@@ -150,7 +150,7 @@ export class FeedingCalendarUseCase {
         }
       }
       for (const status of statuses) {
-        const key = `${status.feederId} ${getFeederProgramStatusDate(status)}`
+        const key = `${status.feederId} ${getFeedingDate(status)}`
         const dayStatuses = updated.get(key)
         if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
       }

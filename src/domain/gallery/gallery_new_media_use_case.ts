@@ -2,7 +2,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
-import { anyGalleryLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from './gallery_view_history'
+import { cameraLastSeenDates, galleryLastSeenDate, lastGalleryVisitDate } from './gallery_view_history'
 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
@@ -54,7 +54,7 @@ export class GalleryNewMediaUseCase {
     private readonly choices: PreferenceStore,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#sessionStart = toEpochMs(choices.of(anyGalleryLastSeenDate).value)
+    this.#sessionStart = toEpochMs(choices.of(lastGalleryVisitDate).value)
   }
 
   /**
@@ -88,7 +88,7 @@ export class GalleryNewMediaUseCase {
       const ids = cameraIds?.map(String) ?? Object.keys(dates)
       return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
-    this.choices.set(anyGalleryLastSeenDate, now)
+    this.choices.set(lastGalleryVisitDate, now)
     if (!cameraIds) this.choices.set(galleryLastSeenDate, now)
   }
 

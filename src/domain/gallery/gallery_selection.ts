@@ -6,7 +6,7 @@ import { isVideo } from '../../models/gallery/media_url'
 import type { GalleryMediaStore } from './gallery_media_store'
 
 /** The selected media, including media that aren't loaded yet. */
-export interface SelectedMedia {
+export interface GallerySelectionState {
   /**
    * Set by "select all": everything that was uploaded until this time is selected. Later uploads aren't, since the user
    * has never seen them.
@@ -25,10 +25,10 @@ export interface SelectedMedia {
   readonly undeletable?: number | undefined
 }
 
-const emptySelection: SelectedMedia = { allUploadedUntil: undefined, toggledGuids: new Set() }
+const emptySelection: GallerySelectionState = { allUploadedUntil: undefined, toggledGuids: new Set() }
 
 export function isMediaSelected(
-  { allUploadedUntil, toggledGuids, undeletable }: SelectedMedia,
+  { allUploadedUntil, toggledGuids, undeletable }: GallerySelectionState,
   item: GalleryItemModel,
 ): boolean {
   const isOfAll =
@@ -50,15 +50,17 @@ export const isGalleryItemActionAllowed = ({ device }: GalleryItemModel, permiss
 
 const isDeletable = (item: GalleryItemModel): boolean => isGalleryItemActionAllowed(item, 'removePhoto')
 
-const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
-  undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
+const countUnloadedUndeletable = (
+  { undeletable = 0 }: GallerySelectionState,
+  items: readonly GalleryItemModel[],
+): number => (undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length))
 
 /**
  * The number of selected media. After "Select all", this includes media that aren't loaded yet, if the server's total
  * is known.
  */
 export function countSelectedMedia(
-  chosen: SelectedMedia,
+  chosen: GallerySelectionState,
   items: readonly GalleryItemModel[],
   total: number | undefined,
 ): number {
@@ -80,12 +82,12 @@ export interface SelectedMediaCount {
 
 /** The media of a gallery that the user has selected. */
 export class GallerySelection {
-  readonly #chosen = new BehaviorSubject<SelectedMedia | undefined>(undefined)
+  readonly #chosen = new BehaviorSubject<GallerySelectionState | undefined>(undefined)
 
   constructor(private readonly list: GalleryMediaStore) {}
 
   /** Undefined outside of selection mode. In this mode, the selection can be empty. */
-  get chosen(): ObservableValue<SelectedMedia | undefined> {
+  get chosen(): ObservableValue<GallerySelectionState | undefined> {
     return this.#chosen
   }
 

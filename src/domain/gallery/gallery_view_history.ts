@@ -14,4 +14,4 @@ export const newMediaCountByGallery = defineUserPreference('new_image_count', Nu
 export const galleryLastSeenDate = defineUserPreference('last_seen_date', z.nullable(z.string()), null)
 /** When each camera's media were last seen, by cloud ID. */
 export const cameraLastSeenDates = defineUserPreference('camera_last_seen_map', Dates, {})
-export const anyGalleryLastSeenDate = defineUserPreference('last_seen_session_date', z.nullable(z.string()), null)
+export const lastGalleryVisitDate = defineUserPreference('last_seen_session_date', z.nullable(z.string()), null)

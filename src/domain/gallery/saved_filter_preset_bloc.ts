@@ -6,11 +6,11 @@ import { provideInHomeScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {
-  filterPresetToJson,
   getSavedFilterNameProblem,
   parseStoredFilterPreset,
   type SavedFilterPresetModel,
   type StoredFilterPreset,
+  serializeFilterPreset,
 } from '../../models/gallery/saved_filter_preset_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { generateUuid } from '../../utils/generate_uuid'
@@ -103,7 +103,7 @@ export class SavedFilterPresetBloc {
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || getSavedFilterNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: generateUuid(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
-    this.choices.change(savedPresets, stored => [...stored, filterPresetToJson(preset)])
+    this.choices.change(savedPresets, stored => [...stored, serializeFilterPreset(preset)])
     this.#track(event, preset)
     return this.#find(preset.id)
   }
@@ -117,7 +117,7 @@ export class SavedFilterPresetBloc {
     if (!current || getSavedFilterNameProblem(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
     this.choices.change(savedPresets, stored =>
-      stored.map(each => (each.id === id ? filterPresetToJson(preset) : each)),
+      stored.map(each => (each.id === id ? serializeFilterPreset(preset) : each)),
     )
     this.#track('Filters Edit_Saved_Filter', preset)
     return true

@@ -20,7 +20,7 @@ export type OnboardingTourPart = keyof typeof finishedKeys
 
 const isFirstRun = definePhoneWidePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
 const isAllowed = definePhoneWidePreference('onboarding_coachmarks_allowed', z.boolean(), false)
-export const getTourPartCompletionPreference = (segment: OnboardingTourPart): StoredPreference<boolean> =>
+export const getTourPartCompletionStorageKey = (segment: OnboardingTourPart): StoredPreference<boolean> =>
   definePhoneWidePreference(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
@@ -50,7 +50,7 @@ export class OnboardingCoachmarkTour {
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartCompletionPreference(segment)).value
+    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartCompletionStorageKey(segment)).value
   }
 
   /**
@@ -58,7 +58,7 @@ export class OnboardingCoachmarkTour {
    * explained control without the tour.
    */
   finish(segment: OnboardingTourPart): void {
-    this.choices.set(getTourPartCompletionPreference(segment), true)
+    this.choices.set(getTourPartCompletionStorageKey(segment), true)
   }
 
   /**

@@ -48,7 +48,7 @@ export interface DeviceCardButton extends DrawnElement {
    * If set, a tap anywhere on the card does the same as the button. Set this for devices that have no other page to
    * open.
    */
-  readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
+  readonly tap?: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'>
 }
 
 export const deviceCardActionRanks = ['first', 'usual', 'last'] as const
@@ -62,7 +62,7 @@ export interface DeviceCardAction extends DrawnElement {
 }
 
 /** Opens a page when the user taps the card. */
-export interface DeviceCardTapTarget extends CardElement {
+export interface DeviceCardTapHandler extends CardElement {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
@@ -76,4 +76,4 @@ export interface DeviceCardTapTarget extends CardElement {
  * feature's `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large
  * components should be loaded on demand.
  */
-export type DeviceCardElement = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget
+export type DeviceCardElement = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapHandler

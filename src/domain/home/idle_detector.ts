@@ -38,9 +38,9 @@ function touches(): Observable<boolean> {
  * Finds a moment when a page or dialog may open by itself on top of the list of cameras: the list is visible, nothing
  * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
  */
-export class CameraListIdleDetector {
+export class CameraListInactivityDetector {
   static readonly provided = provideInHomeScope(
-    get => new CameraListIdleDetector(get(Router), get(Feedback), touches()),
+    get => new CameraListInactivityDetector(get(Router), get(Feedback), touches()),
   )
 
   readonly #isFree: Observable<boolean>

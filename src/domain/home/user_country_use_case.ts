@@ -7,7 +7,7 @@ import { PhonePositionSensor } from '../../platform/phone_position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
-import { CameraListIdleDetector } from './idle_detector'
+import { CameraListInactivityDetector } from './idle_detector'
 
 /** The country is sent once the user hasn't touched the screen for this long, since loading photos is more urgent. */
 const quietForMs = 10_000
@@ -19,7 +19,7 @@ const quietForMs = 10_000
 export class UserCountryUseCase {
   static readonly provided = provideInHomeScope(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PhonePositionSensor), getPhoneTimeZone)
-    void get(CameraListIdleDetector)
+    void get(CameraListInactivityDetector)
       .whenIdle(quietForMs)
       .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
     return useCase

@@ -29,9 +29,9 @@ class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel>
   }
 }
 
-export type LowMinutesWarningTiming = 'before' | 'after'
+export type LiveViewLowMinutesWarningTiming = 'before' | 'after'
 
-const flagOf = (type: LowMinutesPopupType, when: LowMinutesWarningTiming) =>
+const flagOf = (type: LowMinutesPopupType, when: LiveViewLowMinutesWarningTiming) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
 /**
@@ -49,7 +49,7 @@ export class LiveViewLowMinutesUseCase {
 
   async dueWarning(
     cameraId: string,
-    when: LowMinutesWarningTiming,
+    when: LiveViewLowMinutesWarningTiming,
     secondsRemaining: number,
   ): Promise<LowMinutesPopupType | undefined> {
     if (secondsRemaining > 600) return undefined
@@ -61,7 +61,7 @@ export class LiveViewLowMinutesUseCase {
   async markShown(
     cameraId: string,
     type: LowMinutesPopupType,
-    when: LowMinutesWarningTiming,
+    when: LiveViewLowMinutesWarningTiming,
     secondsRemaining: number,
   ): Promise<void> {
     const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)

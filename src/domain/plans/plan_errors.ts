@@ -37,7 +37,7 @@ function findCode<T extends string>(codes: Readonly<Record<string, T>>, error: u
   return Object.hasOwn(codes, code) ? codes[code] : undefined
 }
 
-export const getSubscriptionsErrorCode = (error: unknown): SubscriptionsError =>
+export const getSubscriptionErrorCode = (error: unknown): SubscriptionsError =>
   findCode(subscriptionErrorCodes, error) ?? 'error'
 
 /** Undefined if the error isn't about a promo code. */

@@ -14,7 +14,7 @@ import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
-import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRequestRefusedByServer } from './plan_errors'
+import { getPromoCodeErrorCode, getSubscriptionErrorCode, isRequestRefusedByServer } from './plan_errors'
 
 /**
  * What was ordered. If the response to the payment is lost, the app compares the order with the devices' current plans
@@ -79,10 +79,10 @@ export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
  * A step that failed after the payment: live view wasn't restored, or the promo code wasn't redeemed.
  * `liveViewUnclear` means that it's unknown whether the device has live view.
  */
-export type FailedPostPaymentStep =
+export type FailedStepAfterPayment =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
 
-export type FinalPurchaseResult = { readonly failedFollowUp?: FailedPostPaymentStep | undefined } & (
+export type FinalPurchaseResult = { readonly failedFollowUp?: FailedStepAfterPayment | undefined } & (
   | { readonly outcome: PurchaseOutcome }
   /** Rejected by the server, nothing was charged. */
   | { readonly outcome: 'refused'; readonly refusal: unknown }
@@ -237,7 +237,7 @@ export class PurchaseProcessor {
     } catch (error) {
       AppLogger.d(`Failed to check the plan: ${error}`)
       // The device was removed meanwhile, so there is no plan to check.
-      return getSubscriptionsErrorCode(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
+      return getSubscriptionErrorCode(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
     }
   }
 
@@ -280,7 +280,7 @@ export class PurchaseProcessor {
   async #restoreLiveView(
     { order: { devices }, endsLiveView }: PendingPurchase,
     outcome: FinalPurchaseResult['outcome'],
-  ): Promise<FailedPostPaymentStep | undefined> {
+  ): Promise<FailedStepAfterPayment | undefined> {
     const [device] = devices
     if (!device || endsLiveView === undefined) return undefined
     try {
@@ -300,7 +300,7 @@ export class PurchaseProcessor {
     }
   }
 
-  async #redeemCode({ order: { devices }, laterCode }: PendingPurchase): Promise<FailedPostPaymentStep | undefined> {
+  async #redeemCode({ order: { devices }, laterCode }: PendingPurchase): Promise<FailedStepAfterPayment | undefined> {
     const [device] = devices
     if (!device || laterCode === undefined) return undefined
     try {

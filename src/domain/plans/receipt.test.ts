@@ -4,13 +4,13 @@ import { PlanFeatureModel } from '../../models/plans/basic_camera_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
+  areReceiptChargesEqual,
   createLiveViewReceipt,
   createPlanReceiptWithAddedLiveView,
   createPlanReceiptWithFreeLiveView,
-  createPlanReceiptWithoutLiveView,
+  createPlanReceiptWithRemovedLiveView,
   createReceiptFromPaymentSummary,
   getUpcomingCharges,
-  hasSameReceiptCharges,
 } from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
@@ -72,9 +72,9 @@ it('excludes discounts and removed live view from a later charge', () => {
   expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
   expect(feeWith({ amount: 0, discountAmount: 8 })).toBe(0)
   const nextTransaction = 13
-  expect(createPlanReceiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createPlanReceiptWithRemovedLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
   const now = { billingTrigger: 'Immediately', nextTransactionDate: Date.UTC(2024, 3, 1), regularAmount: 8 }
-  expect(createPlanReceiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createPlanReceiptWithRemovedLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
 })
 
 const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })
@@ -103,8 +103,8 @@ it('lists the plan’s charge after an earlier one for live view, and detects wh
     ['liveView', '2024-03-11', 5],
     ['cameraPlan', '2024-03-21', 8],
   ])
-  expect(hasSameReceiptCharges(receipt, { ...receipt })).toBe(true)
-  expect(hasSameReceiptCharges(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
+  expect(areReceiptChargesEqual(receipt, { ...receipt })).toBe(true)
+  expect(areReceiptChargesEqual(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
 it('charges extra minutes once, and live view at its regular price', () => {

@@ -78,7 +78,7 @@ export function getUpcomingCharges(receipt: ReceiptData): readonly UpcomingCharg
  * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates, which shift as days
  * pass.
  */
-export function hasSameReceiptCharges(shown: ReceiptData, present: ReceiptData): boolean {
+export function areReceiptChargesEqual(shown: ReceiptData, present: ReceiptData): boolean {
   const [before, now] = [getUpcomingCharges(shown), getUpcomingCharges(present)]
   return (
     isSameMoney(shown.total, present.total) &&
@@ -100,7 +100,7 @@ const itemPrices = {
  * Creates the receipt for an additional photo or video, which the user buys after the plan's photos or videos are
  * used up. Undefined if the plan has no price for it.
  */
-export function createAdditionalMediaReceipt(
+export function createAdditionalMediaPurchaseReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
   item: ItemType,
@@ -184,7 +184,7 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
  * Creates the receipt for a plan change that removes live view. The server doesn't know about the removal yet, so its
  * amount for the next charge may include live view. This function corrects the amount.
  */
-export function createPlanReceiptWithoutLiveView(
+export function createPlanReceiptWithRemovedLiveView(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
 ): ReceiptData {

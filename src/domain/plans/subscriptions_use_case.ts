@@ -17,7 +17,7 @@ import type { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_
 import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { omitVatFields } from './omit_vat_fields'
-import { getSubscriptionsErrorCode } from './plan_errors'
+import { getSubscriptionErrorCode } from './plan_errors'
 
 const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
 
@@ -47,7 +47,7 @@ export class SubscriptionsUseCase {
     try {
       return await this.#read(getCameraPlanById(device, true), signal)
     } catch (error) {
-      if (noPlanErrors.includes(getSubscriptionsErrorCode(error))) return undefined
+      if (noPlanErrors.includes(getSubscriptionErrorCode(error))) return undefined
       throw error
     }
   }

@@ -6,9 +6,9 @@ import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import {
+  ScreenLockEncryptionKeyId,
   ScreenLockEncryptionKeyProvider,
   type ScreenLockFailure,
-  ScreenLockKeyReference,
 } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -113,7 +113,7 @@ export class BiometryUseCase {
   /** Asks the user to unlock and makes the credentials readable. If that fails, they stay stored for another try. */
   async unlock(): Promise<'done' | 'refused'> {
     const stored = await this.store.read(keyName)
-    const locked = stored === undefined ? undefined : z.safeParse(ScreenLockKeyReference, JSON.parse(stored)).data
+    const locked = stored === undefined ? undefined : z.safeParse(ScreenLockEncryptionKeyId, JSON.parse(stored)).data
     const key = locked && (await this.screenLock.open(locked))
     return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
   }

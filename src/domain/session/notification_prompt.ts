@@ -4,9 +4,9 @@ import { provideInAppScope } from '../../kernel/scope'
 import { NotificationPermission } from '../../platform/notification_permission'
 
 /** Asks the user for permission to show notifications. */
-export class NotificationPrompt {
+export class NotificationPermissionPrompt {
   static readonly provided = provideInAppScope(
-    get => new NotificationPrompt(get(NotificationPermission), get(AnalyticsUseCase)),
+    get => new NotificationPermissionPrompt(get(NotificationPermission), get(AnalyticsUseCase)),
   )
 
   constructor(

@@ -7,7 +7,7 @@ import { defineUserPreference, PreferenceStore } from '../../storage/preference_
 export const hasUnsentSupportChatMessages = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */
-export const chatDraft = defineUserPreference('support_chat_draft', z.string(), '')
+export const supportChatDraftText = defineUserPreference('support_chat_draft', z.string(), '')
 
 /**
  * How long to wait after the start of the app before unsent messages are sent, so that the first screen loads first.

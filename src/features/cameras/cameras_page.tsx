@@ -14,7 +14,7 @@ import { DeviceListScrollTarget } from '../../domain/home/device_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
@@ -54,7 +54,7 @@ import { useStartupPrompts } from './startup_prompts/use_startup_prompts'
 import { SupportChatButton } from './support_chat_button'
 import { useDevicePolling } from './use_device_polling'
 
-const ViewModeSheet = lazyComponent(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = createLazyComponent(() => import('./list/view_mode_sheet'))
 
 /** The launch screen disappears after this time at the latest, even if the cached devices haven't been read yet. */
 const cacheTimeoutMs = 700

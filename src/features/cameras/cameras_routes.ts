@@ -15,12 +15,12 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/** Like `mapWeatherAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded. */
+/** Like `mapWeatherFeatureAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded. */
 export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),
 )
-export const mapWeatherAnnouncementRoute = defineRoute<CamerasPageCommandArg | undefined>(
+export const mapWeatherFeatureAnnouncementRoute = defineRoute<CamerasPageCommandArg | undefined>(
   '/weather_banner',
   () => import('./startup_prompts/weather_announcement/weather_banner_page'),
 )

@@ -13,7 +13,7 @@ import { canUpdateFirmware, UpdateCameraFirmwareButton } from './actions/firmwar
 import { LiveViewButton } from './actions/live_view_button'
 import { RemoveSharedDeviceButton } from './actions/remove_shared_device_button'
 import { RequestPhotoOrVideoButton } from './actions/request_photo_or_video_button'
-import { SettingsButton } from './actions/settings_button'
+import { DeviceSettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
 import { getCameraListViewMode } from './list/view_modes'
 
@@ -34,7 +34,7 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     key: 'settings',
     rank: 'usual',
     isShown: camera => hasPermission(camera, 'changeSettings'),
-    Content: SettingsButton,
+    Content: DeviceSettingsButton,
   },
   { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: UpdateCameraFirmwareButton },
   {

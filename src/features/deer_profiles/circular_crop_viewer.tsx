@@ -5,21 +5,21 @@ import styles from './circular_crop_viewer.module.css'
 import {
   centerPhotoInView,
   clampPhotoToCropWindow,
-  fitPhotoToWindow,
+  fitPhotoToCropWindow,
   getCropWindowDiameter,
   getCropZoomAfterPinch,
   zoomAroundPoint,
 } from './crop_geometry'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-export interface CropViewerHandle {
+export interface CropViewerImperativeHandle {
   /** Returns the part of the photo in the round window, as a small JPEG with white corners. */
   crop(): Promise<Blob>
 }
 
 interface CropViewerProps {
   readonly url: string
-  readonly cropper: RefObject<CropViewerHandle | null>
+  readonly cropper: RefObject<CropViewerImperativeHandle | null>
   readonly onShown: () => void
   readonly onBroken: () => void
 }
@@ -51,7 +51,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const fitted = fitPhotoToWindow(
+    const fitted = fitPhotoToCropWindow(
       { width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar },
       size,
     )

@@ -14,7 +14,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadingView, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
-import { CircularCropViewer, type CropViewerHandle } from './circular_crop_viewer'
+import { CircularCropViewer, type CropViewerImperativeHandle } from './circular_crop_viewer'
 import styles from './deer_profile_crop_page.module.css'
 import type { DeerProfileCropArgs } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
@@ -25,7 +25,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
   const feedback = useDependency(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
   const picture = useImageLoadingState(source, { group: 'mediaDetails', order: 0 })
-  const cropper = useRef<CropViewerHandle>(null)
+  const cropper = useRef<CropViewerImperativeHandle>(null)
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)
   const cut = async () => {

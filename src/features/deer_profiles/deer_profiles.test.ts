@@ -4,8 +4,8 @@ import { HttpClient } from '../../cloud/http_client'
 import {
   DeerDetailedProfile,
   DeerProfile,
-  deerProfileModificationToJson,
   getEditableFieldsOfDeerProfile,
+  serializeEditableDeerProfileFields,
 } from '../../models/deer/deer_profile'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { formatDeerProfileDate } from './deer_dates'
@@ -19,7 +19,9 @@ const read = (json: object) =>
 it('keeps dates as they were received when it sends them back', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
   expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
-  expect(deerProfileModificationToJson({ ...getEditableFieldsOfDeerProfile(crow, now), name: 'Old Crow' })).toEqual({
+  expect(
+    serializeEditableDeerProfileFields({ ...getEditableFieldsOfDeerProfile(crow, now), name: 'Old Crow' }),
+  ).toEqual({
     name: 'Old Crow',
     dateFirstSeen: '2023-11-02T21:15:00.000',
     dateLastSeen: '2024-03-05T00:00:00.000Z',

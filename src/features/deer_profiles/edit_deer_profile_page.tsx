@@ -10,12 +10,21 @@ import { isShallowEqual } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import {
   DeerDetailedProfile,
-  deerProfileModificationToJson,
   getEditableFieldsOfDeerProfile,
+  serializeEditableDeerProfileFields,
 } from '../../models/deer/deer_profile'
-import { createSightingTimeFromDate, getNowAsSightingTime, type SightingTime } from '../../models/deer/sighting_time'
+import {
+  createSightingTimeFromDate,
+  createSightingTimeFromPhoneClock,
+  type SightingTime,
+} from '../../models/deer/sighting_time'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { getCurrentPhoneDate, getEarlierDate, getLaterDate, isDateAfter } from '../../utils/calendar_periods'
+import {
+  getCurrentPhoneDate,
+  getEarlierOfTwoDates,
+  getLaterOfTwoDates,
+  isDateAfter,
+} from '../../utils/calendar_periods'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { MultilineField } from '../../widgets/fields/multiline_field'
 import { TextField } from '../../widgets/fields/text_field'
@@ -55,7 +64,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const router = useRouter()
   const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
-  const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, getNowAsSightingTime()))
+  const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, createSightingTimeFromPhoneClock()))
   // For a new profile, the form starts with the unsaved input of the last visit, which is stored on the phone. If
   // another new profile is still being saved, the stored input belongs to that profile, so this form starts empty.
   const [initialProfile] = useState(
@@ -70,8 +79,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
   const dataWithNumbers = { ...data, estimatedAge: parseNumberInput(age), estimatedScore: parseNumberInput(score) }
-  const serialized = JSON.stringify(deerProfileModificationToJson(dataWithNumbers))
-  const hasChanges = serialized !== JSON.stringify(deerProfileModificationToJson(initialData))
+  const serialized = JSON.stringify(serializeEditableDeerProfileFields(dataWithNumbers))
+  const hasChanges = serialized !== JSON.stringify(serializeEditableDeerProfileFields(initialData))
   useEffect(() => {
     if (profile || (!hasChanges && useCase.isCreating)) return
     choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
@@ -190,7 +199,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
             label={texts.dateFirstSeen}
             value={data.dateFirstSeen}
             first={oldestSighting}
-            last={getEarlierDate(last, today)}
+            last={getEarlierOfTwoDates(last, today)}
             onChange={dateFirstSeen => change({ dateFirstSeen })}
           />
           <DateField
@@ -236,7 +245,7 @@ function DateField({ label, value, first, last, onChange }: DateFieldProps) {
   const pick = async () => {
     const day = value.wall.toPlainDate()
     const bounds = { first: isDateAfter(first, last) ? last : first, last }
-    const initialDate = getLaterDate(bounds.first, getEarlierDate(day, last))
+    const initialDate = getLaterOfTwoDates(bounds.first, getEarlierOfTwoDates(day, last))
     const picked = await showCustomDatePicker(feedback, { bounds, initialDate, headerHelpText: label })
     if (picked) onChange(createSightingTimeFromDate(picked))
   }

@@ -18,12 +18,12 @@ export const fillHopperRoute = defineRoute<FeederPageArgs, boolean>(
 /** What the user wants to do once the feeder is ready for requests. */
 export type FeederConnectionPurpose = 'feeding' | 'refill' | 'calibration'
 
-export interface FeederConnectingArgs extends FeederPageArgs {
+export interface FeederConnectionProgressArgs extends FeederPageArgs {
   readonly purpose: FeederConnectionPurpose
 }
 
 /** Waits until a feeder accepts requests. The page's result is then true. */
-export const feederConnectingRoute = defineRoute<FeederConnectingArgs, boolean>(
+export const feederConnectionProgressRoute = defineRoute<FeederConnectionProgressArgs, boolean>(
   '/feeder_sync',
   () => import('./calibration/feeder_connecting_page'),
 )

@@ -21,9 +21,9 @@ import styles from './daily_forecast.module.css'
 import {
   type ForecastDay,
   type ForecastHour,
-  type ForecastTimestamp,
-  getForecastHourShownForDay,
+  getForecastHourRepresentingDay,
   getWindForForecastDay,
+  type TimeInCameraTimeZone,
 } from './deer_activity_forecast_model'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
 import { forecastTexts as texts } from './forecast_texts'
@@ -53,7 +53,12 @@ export function DailyForecastView({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => trackPageChange(currentTarget)}
     >
       {days.map(day => (
-        <Day key={day.date.toString()} day={day} today={today} coming={getForecastHourShownForDay(day, days, today)} />
+        <Day
+          key={day.date.toString()}
+          day={day}
+          today={today}
+          coming={getForecastHourRepresentingDay(day, days, today)}
+        />
       ))}
     </section>
   )
@@ -171,7 +176,7 @@ function Day({ day, today, coming }: DayProps) {
   )
 }
 
-const clockText = (time: ForecastTimestamp | undefined): string =>
+const clockText = (time: TimeInCameraTimeZone | undefined): string =>
   time ? formatShortTimeOfDay(time.wall) : texts.unknown
 
 interface FactProps {

@@ -8,7 +8,7 @@ import {
   currentRating,
   findUpcomingForecastDayIndex,
   findUpcomingForecastHourIndex,
-  getForecastHourShownForDay,
+  getForecastHourRepresentingDay,
   getWindForForecastDay,
   normalizedRating,
   removePastForecastDays,
@@ -104,7 +104,7 @@ it('ignores past days and hours of an old forecast', () => {
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
   expect(findUpcomingForecastDayIndex(days, late)).toBe(2)
-  const hours = days.map(day => getForecastHourShownForDay(day, days, today, late)?.time.wall.toString())
+  const hours = days.map(day => getForecastHourRepresentingDay(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
 

@@ -6,14 +6,14 @@ import { isDateAfter } from '../../utils/calendar_periods'
 
 // Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
 
-export interface ForecastTimestamp {
+export interface TimeInCameraTimeZone {
   readonly epochMs: number
   /** `epochMs` as date and time in the camera's time zone. */
   readonly wall: Temporal.PlainDateTime
 }
 
 export interface ForecastHour {
-  readonly time: ForecastTimestamp
+  readonly time: TimeInCameraTimeZone
   /** How much deer movement the forecast service expects. */
   readonly rating: PredictionRating | undefined
   readonly isNight: boolean
@@ -51,10 +51,10 @@ export interface ForecastDay {
   readonly averageWind: Wind | undefined
   readonly moonPhase: MoonPhase | undefined
   /** Times of the sun and the moon. They can be undefined: some days have no moonrise or no moonset. */
-  readonly sunrise: ForecastTimestamp | undefined
-  readonly sunset: ForecastTimestamp | undefined
-  readonly moonrise: ForecastTimestamp | undefined
-  readonly moonset: ForecastTimestamp | undefined
+  readonly sunrise: TimeInCameraTimeZone | undefined
+  readonly sunset: TimeInCameraTimeZone | undefined
+  readonly moonrise: TimeInCameraTimeZone | undefined
+  readonly moonset: TimeInCameraTimeZone | undefined
   readonly hours: readonly ForecastHour[]
 }
 
@@ -114,7 +114,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
 }
 
 /** Parses a time. If the text has no time zone, the time is in the camera's time zone. */
-function readTime(text: string | undefined, zone: string): ForecastTimestamp | undefined {
+function readTime(text: string | undefined, zone: string): TimeInCameraTimeZone | undefined {
   if (!text) return undefined
   try {
     const at = timeZoneSuffix.test(text)
@@ -201,7 +201,7 @@ export function getWindForForecastDay(
  * Returns the hour whose forecast is shown for a whole day. For today, this is the next hour. Late in the evening, the
  * next hour already belongs to tomorrow.
  */
-export function getForecastHourShownForDay(
+export function getForecastHourRepresentingDay(
   day: ForecastDay,
   days: readonly ForecastDay[],
   today: Temporal.PlainDate,

@@ -5,7 +5,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { getMonthName } from '../../utils/date_formats'
-import { DialogTextButton, GlassDialog } from '../../widgets/frames/dialog_frames'
+import { DialogTextButton, FrostedGlassDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
 import { MonthAndDayPicker } from '../../widgets/pickers/wheel_date_pickers'
 import type { ForecastAnalyticsTracker } from './forecast_analytics'
@@ -46,7 +46,7 @@ export function EstrusDateDialog({
     close(edited)
   }
   return (
-    <GlassDialog
+    <FrostedGlassDialog
       title={texts.estrusTitle}
       picture={<Icon of={CalendarHeart} size={48} />}
       actions={
@@ -68,6 +68,6 @@ export function EstrusDateDialog({
       ) : (
         <strong className={text.headlineSmall}>{date ? `${getMonthName(date)} ${date.day}` : texts.noDate}</strong>
       )}
-    </GlassDialog>
+    </FrostedGlassDialog>
   )
 }

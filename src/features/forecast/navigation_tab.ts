@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import { defineTexts } from '../../kernel/texts'
@@ -11,7 +11,7 @@ import { canDeviceHaveForecast } from './forecast_cameras'
 import { deerMovementForecastRoute } from './forecast_routes'
 
 const texts = defineTexts({ forecast: 'Forecast' })
-const CameraRequiredDialog = lazyComponent(() => import('./camera_required_dialog'))
+const CameraRequiredDialog = createLazyComponent(() => import('./camera_required_dialog'))
 
 export const navigationTab: NavigationTab = {
   place: 'forecast',

@@ -1,13 +1,13 @@
 import type { SelectedMediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 
-const plural = (count: number, one: string) => `${formatNumberWithCommas(count)}\u00a0${count === 1 ? one : `${one}s`}`
+const plural = (count: number, one: string) => `${addThousandsSeparators(count)}\u00a0${count === 1 ? one : `${one}s`}`
 
 /** Returns a text such as "3 photos and 1 video". */
 export function formatPhotoAndVideoCount({ count, videos }: SelectedMediaCount): string {
   if (videos === undefined)
-    return count === 1 ? '1 photo or video' : `${formatNumberWithCommas(count)} photos and videos`
+    return count === 1 ? '1 photo or video' : `${addThousandsSeparators(count)} photos and videos`
   const photos = count - videos
   return [photos > 0 && plural(photos, 'photo'), videos > 0 && plural(videos, 'video')].filter(Boolean).join(' and ')
 }
@@ -29,7 +29,7 @@ export const formatSharedCameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
 
 export const bulkMediaActionTexts = defineTexts({
-  counter: (done: number, total: number) => `${formatNumberWithCommas(done)} of ${formatNumberWithCommas(total)}`,
+  counter: (done: number, total: number) => `${addThousandsSeparators(done)} of ${addThousandsSeparators(total)}`,
   galleryProcessingMessage: 'Keep the app open until it’s done.',
   stopping: 'Stopping after this step…',
   actionStop: 'Stop',
@@ -49,7 +49,7 @@ export const bulkMediaActionTexts = defineTexts({
   notDeleted: getMediaNotDeletedMessage,
   stillInGallery: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${getTryAgainMessage(isOffline)}`,
-  deletionStopped: (count: number) => `Stopped. ${formatNumberWithCommas(count)} deleted.`,
+  deletionStopped: (count: number) => `Stopped. ${addThousandsSeparators(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,
 })

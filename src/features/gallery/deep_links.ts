@@ -1,6 +1,6 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
 import { defineDeepLink, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link'
-import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
+import { NotificationTargetPageOpener } from '../../domain/home/notification_target_page_opener'
 import {
   createPushNotificationLinkParser,
   type PushNotificationLink,
@@ -18,7 +18,7 @@ export const deepLinks = [
       const camera = await findCameraFromDeepLink(get, id)
       if (!camera) return
       // If the user is in the middle of something, open the gallery on top of it, so that nothing is lost.
-      if (hasOpenPageOrDialog(get)) get(NotificationPageOpener).show(cameraGalleryRoute, { camera })
+      if (hasOpenPageOrDialog(get)) get(NotificationTargetPageOpener).show(cameraGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
@@ -28,7 +28,7 @@ export const deepLinks = [
       trackPushNotificationOpened(get, link)
       const camera = await findCameraFromDeepLink(get, link.deviceId)
       if (camera)
-        get(NotificationPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
+        get(NotificationTargetPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

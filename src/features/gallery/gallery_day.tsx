@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { isNewMedia, type MediaLastSeenTimes } from '../../domain/gallery/gallery_new_media_use_case'
-import { isMediaSelected, type SelectedMedia } from '../../domain/gallery/gallery_selection'
+import { type GallerySelectionState, isMediaSelected } from '../../domain/gallery/gallery_selection'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
@@ -19,7 +19,7 @@ interface GalleryDayProps extends GalleryDayLayout {
   readonly hasHeading: boolean
   readonly mode: GalleryViewMode
   readonly lastSeen: MediaLastSeenTimes | undefined
-  readonly chosen: SelectedMedia | undefined
+  readonly chosen: GallerySelectionState | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   readonly onExpired: (item: GalleryItemModel) => void

@@ -12,7 +12,7 @@ import {
 } from 'react'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_media_store'
-import type { SelectedMedia } from '../../domain/gallery/gallery_selection'
+import type { GallerySelectionState } from '../../domain/gallery/gallery_selection'
 import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -49,7 +49,7 @@ interface GalleryGridProps {
   /** The grid sets this ref to its scrolling element. */
   readonly scroller: RefObject<HTMLDivElement | null>
   /** The selection. Undefined outside of selection mode. */
-  readonly chosen?: SelectedMedia | undefined
+  readonly chosen?: GallerySelectionState | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   /** Shown below the last item if the next page has failed to load. */

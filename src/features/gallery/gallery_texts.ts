@@ -1,5 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { formatPhotoAndVideoCount, formatSharedCameraNames } from './bulk_media_action_texts'
 
 export const galleryTexts = defineTexts({
@@ -26,7 +26,7 @@ export const galleryTexts = defineTexts({
   taggingNotAllowed: (cameras: readonly string[]) =>
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
-    count === 1 ? '1 photo has new tags.' : `${formatNumberWithCommas(count)} photos have new tags.`,
+    count === 1 ? '1 photo has new tags.' : `${addThousandsSeparators(count)} photos have new tags.`,
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
@@ -46,10 +46,10 @@ export const galleryTexts = defineTexts({
   more: 'More',
   galleryMenuDeletedMedia: 'Deleted photos',
   select: 'Select photos',
-  selectedCount: formatNumberWithCommas,
-  selectedOf: (total: number) => `of ${formatNumberWithCommas(total)}`,
+  selectedCount: addThousandsSeparators,
+  selectedOf: (total: number) => `of ${addThousandsSeparators(total)}`,
   selected: (count: number, total: number) =>
-    `${formatNumberWithCommas(count)} of ${formatNumberWithCommas(total)} selected`,
+    `${addThousandsSeparators(count)} of ${addThousandsSeparators(total)} selected`,
   endSelection: 'Stop selecting',
   gallerySelectAll: 'All',
   share: 'Share',

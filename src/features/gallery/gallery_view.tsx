@@ -33,7 +33,7 @@ import { LoadMoreErrorMessage } from './load_more_error'
 import { NewImagesBubble } from './new_images_bubble'
 import { GallerySelectionAppBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
-import { type GalleryViewMode, galleryTileSize } from './tile_sizes'
+import { type GalleryViewMode, galleryTileSizePreference } from './tile_sizes'
 import { useLongPress } from './use_long_press'
 import { useMarkNewPhotosAsSeen } from './use_mark_new_photos_as_seen'
 
@@ -114,7 +114,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
 /** The tile size. The user's choice is saved for all galleries. */
 function useTileSize(beginsLarge = false) {
   const analytics = useDependency(AnalyticsUseCase)
-  const [savedSize, saveSize] = useStoredPreference(galleryTileSize)
+  const [savedSize, saveSize] = useStoredPreference(galleryTileSizePreference)
   const [isLarge, setIsLarge] = useState(beginsLarge)
   const choose = (size: GalleryViewMode) => {
     setIsLarge(false)

@@ -5,4 +5,4 @@ export const galleryViewModes = ['small', 'medium', 'large'] as const
 /** The size of a grid's tiles. */
 export type GalleryViewMode = (typeof galleryViewModes)[number]
 
-export const galleryTileSize = definePhoneWidePreference('galleryPageView', z.enum(galleryViewModes), 'small')
+export const galleryTileSizePreference = definePhoneWidePreference('galleryPageView', z.enum(galleryViewModes), 'small')

@@ -1,6 +1,6 @@
 import type { SelectedMediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import {
   formatPhotoAndVideoCount,
   getMediaNotDeletedMessage,
@@ -33,5 +33,5 @@ export const trashTexts = defineTexts({
   stillHere: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${getTryAgainMessage(isOffline)}`,
   deletedMediaNotFound: 'These photos are already gone.',
-  stopped: (done: number) => `Stopped after ${formatNumberWithCommas(done)}.`,
+  stopped: (done: number) => `Stopped after ${addThousandsSeparators(done)}.`,
 })

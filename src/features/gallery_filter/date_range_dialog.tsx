@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import { type AvailableDateRange, BoundedDateRange } from '../../utils/calendar_periods'
+import { BoundedDateRange, type SelectableDateRange } from '../../utils/calendar_periods'
 import { formatDate } from '../../utils/date_formats'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
@@ -11,7 +11,7 @@ import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 interface DateRangeOptions {
-  readonly bounds: AvailableDateRange
+  readonly bounds: SelectableDateRange
   readonly range: BoundedDateRange | undefined
 }
 

@@ -41,7 +41,7 @@ import { getWindArrowDegrees } from '../../widgets/filters/active_filter_conditi
 import {
   type FilterSource,
   formatFilterValuesForAnalytics,
-  getChoiceFilterAnalyticsProperties,
+  getMultiValueFilterAnalyticsProperties,
   getTagFilterAnalyticsProperties,
   trackFilterRowInteraction,
   trackFilterSwitchToggle,
@@ -49,7 +49,7 @@ import {
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { FourKMedia, HdMedia } from '../../widgets/icons/media_and_sky_icons'
+import { FourKMediaIcon, HdMediaIcon } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
@@ -92,8 +92,8 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
     weather: <Weather {...props} />,
     video: <Switch {...props} field="onlyVideo" name={texts.galleryFilterVideo} icon={Video} />,
     favorite: <Switch {...props} field="onlyFavorites" name={texts.filterFavorite} icon={Heart} />,
-    hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={HdMedia} />,
-    fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourKMedia} />,
+    hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={HdMediaIcon} />,
+    fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourKMediaIcon} />,
     onDemand: <Switch {...props} field="onlyOnDemand" name={texts.camerasOnDemand} icon={Pointer} />,
     aiDetection: areAnimalsFound && <WithoutAnimals {...props} />,
   }
@@ -248,7 +248,7 @@ function MoonPhases({ filter, source, onChange }: SectionProps) {
       textOf={phase => weatherValueTexts.moonPhase[phase]}
       leadOf={phase => <Icon of={moonIcons[phase]} />}
       marksOf={phase => [{ icon: moonIcons[phase] }]}
-      analyticsOf={phases => getChoiceFilterAnalyticsProperties(moonPhases, phases, MoonPhase.toWire)}
+      analyticsOf={phases => getMultiValueFilterAnalyticsProperties(moonPhases, phases, MoonPhase.toWire)}
       onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, unrestrictedGalleryFilter.moonPhase) })}
     />
   )
@@ -307,7 +307,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
           { icon: ArrowDown, text: compassDirectionTexts[direction].short, turn: getWindArrowDegrees(direction) },
         ]}
         hasQuickOptions
-        analyticsOf={directions => getChoiceFilterAnalyticsProperties(windDirections, directions, nameOfDirection)}
+        analyticsOf={directions => getMultiValueFilterAnalyticsProperties(windDirections, directions, nameOfDirection)}
         onChange={chosen =>
           onChange({ ...filter, windDirections: orAll(chosen, unrestrictedGalleryFilter.windDirections) })
         }
@@ -331,7 +331,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         chosen={filter.pressureTendencies}
         textOf={tendency => weatherValueTexts.pressureTendency[tendency]}
         leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
-        analyticsOf={tendencies => getChoiceFilterAnalyticsProperties(pressureTendencies, tendencies)}
+        analyticsOf={tendencies => getMultiValueFilterAnalyticsProperties(pressureTendencies, tendencies)}
         onChange={chosen =>
           onChange({ ...filter, pressureTendencies: orAll(chosen, unrestrictedGalleryFilter.pressureTendencies) })
         }

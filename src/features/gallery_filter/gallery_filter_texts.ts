@@ -1,5 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 
 export const galleryFilterTexts = defineTexts({
   filter: 'Filter',
@@ -49,7 +49,7 @@ export const galleryFilterTexts = defineTexts({
   saveFilterPreset: 'Save',
   showIn: { gallery: 'Show photos', tracker: 'Show charts', cameraMap: 'Show on the map' },
   showMatching: (count: number) =>
-    count === 1 ? 'Show 1 photo or video' : `Show ${formatNumberWithCommas(count)} photos and videos`,
+    count === 1 ? 'Show 1 photo or video' : `Show ${addThousandsSeparators(count)} photos and videos`,
   showNone: 'No photos match',
 
   noFilterConfigured: 'No saved filters yet',

@@ -25,7 +25,7 @@ import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
 import { CameraDirectionLabel, CameraDirectionPicker } from './camera_rotation/zone_controls'
-import { CapturePhotoOrVideoButton, RecordingDuration } from './capture_photo_or_video_button'
+import { CapturePhotoOrVideoButton, RecordingDurationLabel } from './capture_photo_or_video_button'
 import { LiveViewContinuationBanner } from './continue_banner'
 import { LiveViewCameraStatus } from './live_view_camera_status'
 import styles from './live_view_page.module.css'
@@ -112,7 +112,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
         >
           {texts.liveViewEndButton}
         </Button>
-        {isRendering && <RecordingDuration />}
+        {isRendering && <RecordingDurationLabel />}
         {isRendering && <CapturePhotoOrVideoButton video={video} save={save} />}
       </div>
       <LiveViewContinuationBanner />

@@ -25,7 +25,7 @@ import {
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapStylePreviewBackgrounds } from './map_style_preview_backgrounds'
 import { mapTexts as texts } from './map_texts'
-import { formatMonthAndYear, useChooseSatelliteMonth } from './use_choose_satellite_month'
+import { formatMonthAndYear, useChooseSatelliteImageMonth } from './use_choose_satellite_month'
 import { mapWeatherTexts } from './weather/map_weather_texts'
 import { weatherLayerIcons } from './weather/weather_layer_icons'
 
@@ -148,7 +148,7 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useDependency(AnalyticsUseCase)
   const month = useObservableValue(bloc.layers, ({ month }) => month)
-  const choose = useChooseSatelliteMonth(bloc)
+  const choose = useChooseSatelliteImageMonth(bloc)
   const name = formatMonthAndYear(month)
   const step = (months: number) => {
     const next = month.add({ months })

@@ -6,7 +6,7 @@ export const mapDeviceCardHeightPx = 256
 
 const scaleWithText = (px: number): number => px * getTextScale()
 
-export const getScaledMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
+export const getMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
 
 export const getHeatMapSheetHeightPx = (): number => scaleWithText(300)
 
@@ -30,7 +30,7 @@ export const hasRoomForMapObjectButtons = (
 ): boolean =>
   width >= wideScreenPx ||
   (mode === undefined && selectedId === undefined) ||
-  height - getScaledMapDeviceCardHeightPx() >= buttonsHeightPx
+  height - getMapDeviceCardHeightPx() >= buttonsHeightPx
 
 /**
  * Returns the distance in pixels from the top of the map to the free space below the buttons that add markers, lines

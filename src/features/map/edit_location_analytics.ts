@@ -3,7 +3,7 @@ import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
 import type { EditLocationState } from './edit_location_bloc'
 import type { MapStyle } from './map_layers'
-import type { EditLocationArgumentsModel, LocationEditorAction, LocationSearchEventNameSuffix } from './map_routes'
+import type { EditLocationArgumentsModel, LocationEditorUserAction, LocationSearchEventNameSuffix } from './map_routes'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { mapTexts as texts } from './map_texts'
 
@@ -36,7 +36,7 @@ export class EditLocationAnalytics {
    * Tells the page that opened the editor which step the user has taken. During a device's setup, that page sends its
    * own analytics events.
    */
-  trackSetupStep(step: LocationEditorAction, properties?: AnalyticsProperties): void {
+  trackSetupStep(step: LocationEditorUserAction, properties?: AnalyticsProperties): void {
     this.argument.onStep?.(step, properties)
   }
 

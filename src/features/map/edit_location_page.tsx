@@ -9,7 +9,7 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
@@ -49,9 +49,9 @@ import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
 import { useFindUserLocation } from './use_find_user_location'
-import { useMapPageOpenCheck } from './use_map_page_open_check'
+import { useMapStillOpenCheck } from './use_map_still_open_check'
 
-const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
+const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
@@ -275,7 +275,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useFindUserLocation(onDismissed)
-  const rememberPlace = useMapPageOpenCheck()
+  const rememberPlace = useMapStillOpenCheck()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,7 +327,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useMapPageOpenCheck()
+  const rememberPlace = useMapStillOpenCheck()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasWorkingPhoneCompass())

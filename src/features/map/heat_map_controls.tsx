@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
@@ -27,7 +27,7 @@ import { HeatmapFilterChipsWidget } from './heatmap_filter_chips'
 import controls from './map_controls.module.css'
 import { mapTexts as texts } from './map_texts'
 
-const HeatMapPeriodDialog = lazyComponent(() => import('./heat_map_period_dialog'))
+const HeatMapPeriodDialog = createLazyComponent(() => import('./heat_map_period_dialog'))
 
 /** Buttons that switch the heat map on and off, and change its filter and dates. */
 export function HeatMapButtons() {

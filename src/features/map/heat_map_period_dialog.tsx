@@ -6,10 +6,10 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
+import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
-import { type BoundedDateRange, getCurrentPhoneDate, getEarlierDate } from '../../utils/calendar_periods'
-import { formatCompactCalendarPeriod } from '../../utils/chart_period_labels'
+import { type BoundedDateRange, getCurrentPhoneDate, getEarlierOfTwoDates } from '../../utils/calendar_periods'
+import { formatCalendarPeriodCompactly } from '../../utils/chart_period_labels'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { getCalendarPeriodType } from '../../utils/tracker_and_calendar_periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
@@ -40,7 +40,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
         <div className={frame.header}>
           <Dialog.Title className={text.labelLarge}>{texts.heatMapPeriod}</Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
-            {formatCompactCalendarPeriod(type, range)}
+            {formatCalendarPeriodCompactly(type, range)}
           </p>
         </div>
         <div className={styles.types}>
@@ -85,10 +85,10 @@ function useOldestDay(): Temporal.PlainDate {
     all
       ?.filter(isIncludedInHeatMap)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
-        const day = getDeviceSetupDate(camera) ?? earliestDeviceSetupDate
-        return oldest ? getEarlierDate(oldest, day) : day
+        const day = getDeviceSetupDate(camera) ?? earliestPossibleDeviceSetupDate
+        return oldest ? getEarlierOfTwoDates(oldest, day) : day
       }, undefined)
       ?.toString(),
   )
-  return useMemo(() => (oldestDay ? Temporal.PlainDate.from(oldestDay) : earliestDeviceSetupDate), [oldestDay])
+  return useMemo(() => (oldestDay ? Temporal.PlainDate.from(oldestDay) : earliestPossibleDeviceSetupDate), [oldestDay])
 }

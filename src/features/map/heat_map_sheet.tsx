@@ -6,7 +6,7 @@ import { useBackHandler, useDependency } from '../../kernel/page_context'
 import { countCameraPhotosOnHeatMap } from '../../map_sdk/drawing/heat_map_factory'
 import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Tracker } from '../../widgets/icons/assets/tracker'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -56,7 +56,7 @@ export default function HeatMapSheet({
       {shown.length > 1 && (
         <header className={styles.header}>
           <h2 className={text.titleLarge}>{texts.camerasHere(shown.length)}</h2>
-          <p className={text.bodyMedium}>{texts.detections(formatNumberWithCommas(shown.reduce(addPhotos, 0)))}</p>
+          <p className={text.bodyMedium}>{texts.detections(addThousandsSeparators(shown.reduce(addPhotos, 0)))}</p>
         </header>
       )}
       <ul className={styles.cameras}>
@@ -97,13 +97,13 @@ const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + countCameraPh
 
 function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
   const tags = camera.tags.map(
-    ({ value, count }) => `${getTagLabelAndColors(value).label} ${formatNumberWithCommas(count)}`,
+    ({ value, count }) => `${getTagLabelAndColors(value).label} ${addThousandsSeparators(count)}`,
   )
   return (
     <>
       <span className={text.titleMedium}>{camera.name}</span>
       <span className={text.bodyMedium}>
-        {texts.detections(formatNumberWithCommas(countCameraPhotosOnHeatMap(camera)))}
+        {texts.detections(addThousandsSeparators(countCameraPhotosOnHeatMap(camera)))}
       </span>
       {tags.length > 0 && <span className={text.bodyMedium}>{tags.join(' · ')}</span>}
     </>

@@ -5,7 +5,7 @@ import { useAsyncData } from '../../kernel/use_async_data'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { openExternalUrl } from '../../platform/external_links'
 import text from '../../theme/text.module.css'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -47,7 +47,7 @@ export default function LandParcelSheet({ argument: { title, point, load } }: Di
               <span className={styles.name}>
                 <span className={text.bodyLarge}>{each.name}</span>
                 {each.acres !== undefined && (
-                  <span className={text.bodyMedium}>{texts.acres(formatNumberWithCommas(Math.round(each.acres)))}</span>
+                  <span className={text.bodyMedium}>{texts.acres(addThousandsSeparators(Math.round(each.acres)))}</span>
                 )}
               </span>
               <Icon of={ChevronRight} />

@@ -4,7 +4,7 @@ import { take } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
@@ -34,7 +34,7 @@ import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
-import { useMapPageOpenCheck } from './use_map_page_open_check'
+import { useMapStillOpenCheck } from './use_map_still_open_check'
 
 const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
   eager: true,
@@ -46,7 +46,7 @@ const elementsAt = (place: MapPageElement['place'], map: MapController, isTurnin
     .filter(element => element.place === place && (!isTurning || element.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
-const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
+const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,
@@ -141,7 +141,7 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const heatMap = useDependency(HeatMapBloc)
-  const rememberPlace = useMapPageOpenCheck()
+  const rememberPlace = useMapStillOpenCheck()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return

@@ -34,7 +34,7 @@ export interface EditLocationArgumentsModel {
    * Called when the user does something in the editor, such as confirming the location. Pages that open the editor
    * use this to track their own analytics events.
    */
-  readonly onStep?: ((step: LocationEditorAction, more?: AnalyticsProperties) => void) | undefined
+  readonly onStep?: ((step: LocationEditorUserAction, more?: AnalyticsProperties) => void) | undefined
   /**
    * Title and progress of a longer flow that ends with the editor. If set, the editor shows a progress bar. The
    * progress is from 0 to 1.
@@ -44,7 +44,7 @@ export interface EditLocationArgumentsModel {
 
 export type LocationSearchEventNameSuffix = '' | '_Clear' | '_No Result Found'
 
-export type LocationEditorAction =
+export type LocationEditorUserAction =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'

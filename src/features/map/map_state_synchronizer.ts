@@ -34,7 +34,7 @@ import {
   getDeviceLocationOrDefault,
   isDeviceLocationSet,
 } from './camera_map_bloc'
-import { getMapCompassTopPx, getScaledMapDeviceCardHeightPx } from './card_height'
+import { getMapCompassTopPx, getMapDeviceCardHeightPx } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherOverlayIds } from './map_layers'
 
@@ -124,7 +124,7 @@ export class MapStateSynchronizer {
       if (mode?.hidesControls) return
       // Keep the bottom padding while a panel or a device card covers the bottom of the map.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
-      map.view.moveCamera({ bottomPadding: isCovered ? getScaledMapDeviceCardHeightPx() : 0, isAnimated: true })
+      map.view.moveCamera({ bottomPadding: isCovered ? getMapDeviceCardHeightPx() : 0, isAnimated: true })
     })
     this.#isInitialized = true
   }
@@ -171,7 +171,7 @@ export class MapStateSynchronizer {
     const point = pins?.selected
     if (point) {
       const zoom = Math.max(view.cameraState.value.zoom, closeZoom)
-      const move = { point, zoom, bottomPadding: getScaledMapDeviceCardHeightPx() }
+      const move = { point, zoom, bottomPadding: getMapDeviceCardHeightPx() }
       // If a device was already selected when the map opened, there is no previous view to return to, so this isn't a
       // temporary move.
       if (this.#isInitialized) view.moveTemporarily(cardReason, move)

@@ -2,7 +2,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import { mapTexts as texts } from './map_texts'
@@ -23,7 +23,7 @@ export function ScreenReaderDeviceList({ map }: { readonly map: MapController })
         label={texts.heatMap}
         objects={data.map(camera => ({
           id: camera.id,
-          label: `${camera.name}: ${texts.detections(formatNumberWithCommas(countCameraPhotosOnHeatMap(camera)))}`,
+          label: `${camera.name}: ${texts.detections(addThousandsSeparators(countCameraPhotosOnHeatMap(camera)))}`,
         }))}
         onChoose={id => map.getFeature(HeatMapFactory)?.onHeatMapTap?.(data.filter(camera => camera.id === id))}
       />

@@ -10,7 +10,7 @@ import type { MapStyleBloc } from './map_style_bloc'
 export const formatMonthAndYear = (month: { readonly month: number; readonly year: number }): string =>
   `${getMonthName(month)} ${month.year}`
 
-export function useChooseSatelliteMonth(bloc: MapStyleBloc): () => Promise<void> {
+export function useChooseSatelliteImageMonth(bloc: MapStyleBloc): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   return async () => {

@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { type Closable, DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -17,7 +17,7 @@ import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_s
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
-const HeatMapSheet = lazyComponent(() => import('./heat_map_sheet'))
+const HeatMapSheet = createLazyComponent(() => import('./heat_map_sheet'))
 
 /**
  * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them.

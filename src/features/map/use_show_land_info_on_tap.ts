@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/drawing/land_style_factory'
 import { PrivateLandsStyleFactory } from '../../map_sdk/drawing/private_lands_style_factory'
@@ -9,12 +9,12 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
 import { type LandParcelDetails, landParcelDetailsLoaders } from './land_parcel_details'
 import { mapTexts as texts } from './map_texts'
-import { useMapPageOpenCheck } from './use_map_page_open_check'
+import { useMapStillOpenCheck } from './use_map_still_open_check'
 
 const sheetDelayMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
 
-const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
+const LandSheet = createLazyComponent(() => import('./land_parcel_sheet'))
 
 /**
  * Returns a function that makes a map show land information on a tap: who owns the land, or what is allowed there.
@@ -22,7 +22,7 @@ const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
 export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CameraMapBloc)
-  const rememberPlace = useMapPageOpenCheck()
+  const rememberPlace = useMapStillOpenCheck()
   return useCallback(
     map => {
       let taps = 0

@@ -24,7 +24,7 @@ import { MediaDetailsBloc } from './media_details_bloc'
 const pollIntervalMs = 15_000
 
 /** The status of the request for an item's high-quality version, with a button to request it or to cancel. */
-export function HighQualityMediaRequestStatus({ item }: { readonly item: GalleryItemModel }) {
+export function HighQualityMediaRequestStatusView({ item }: { readonly item: GalleryItemModel }) {
   const hq = useDependency(HqUseCase)
   const { request, cancel } = useRequests(item)
   usePendingRequest(item)

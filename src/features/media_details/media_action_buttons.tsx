@@ -109,7 +109,7 @@ const versionIcons: Readonly<Record<ColorizationType, IconComponent>> = {
 function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | null>): Tool | false {
   const actions = useDependency(MediaActionsBloc)
   const feedback = useDependency(Feedback)
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   const isWorking = useObservableValue(actions.coloring).has(item.imageGuid)
   const choices = useDependency(PreferenceStore)
   const ask = async () => {
@@ -135,7 +135,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
 }
 
 /** Returns which version of a night photo is shown: the original (`none`), the enhanced or the colorized one. */
-export function useDisplayedPhotoColorization({ imageGuid }: GalleryItemModel): ColorizationType {
+export function useDisplayedNightPhotoVersion({ imageGuid }: GalleryItemModel): ColorizationType {
   const { guid, version } = useObservableValue(useDependency(MediaActionsBloc).colorization)
   return guid === imageGuid ? version : 'none'
 }
@@ -144,7 +144,7 @@ function useShare(item: GalleryItemModel): Tool {
   const actions = useDependency(MediaActionsBloc)
   const shareMedia = useShareMedia()
   const conversion = useDependency(ConvertVideoBloc)
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
     void shareMedia([item], version, shared => conversion.fileOf(shared))

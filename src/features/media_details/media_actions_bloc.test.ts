@@ -6,14 +6,14 @@ import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import type { HighQualityMediaRequestOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
-import type { GalleryListPosition } from './media_details_bloc'
+import type { GalleryItemsAndCurrentIndex } from './media_details_bloc'
 
 const photo = (imageGuid: string, more: object = {}) =>
   GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
 
 const own = expectNoResourceLeaks()
 let items: GalleryItemModel[]
-let place: BehaviorSubject<GalleryListPosition>
+let place: BehaviorSubject<GalleryItemsAndCurrentIndex>
 let hqOutcome: HighQualityMediaRequestOutcome
 let answer: Promise<unknown>
 let actions: MediaActionsBloc
@@ -23,7 +23,7 @@ const first = () => items[0] as GalleryItemModel
 
 beforeEach(() => {
   items = [photo('a', { hqPhotoStatus: 'NotRequested' }), photo('b')]
-  place = new BehaviorSubject<GalleryListPosition>({ items, index: 0, hasNext: false })
+  place = new BehaviorSubject<GalleryItemsAndCurrentIndex>({ items, index: 0, hasNext: false })
   hqOutcome = 'done'
   const gallery = {
     replace: (fresh: readonly GalleryItemModel[]) => {

@@ -5,7 +5,7 @@ import type { ImageLists } from '../../domain/gallery/gallery_media_store'
 import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
-import { type GalleryShownInMediaDetails, MediaDetailsBloc } from './media_details_bloc'
+import { type GalleryBlocUsedByMediaDetails, MediaDetailsBloc } from './media_details_bloc'
 
 const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryItemModel => ({
   ...GalleryItemModel.parse({
@@ -21,7 +21,7 @@ const lists = (items: readonly GalleryItemModel[]): Loadable<ImageLists> =>
   createLoadedState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
 const named = (count: number) => Array.from({ length: count }, (_, index) => item(`photo ${index}`))
 
-class Gallery implements GalleryShownInMediaDetails {
+class Gallery implements GalleryBlocUsedByMediaDetails {
   imageLists = new BehaviorSubject<Loadable<ImageLists>>(lists(named(20)))
   paging = new BehaviorSubject<PagingState>('idle')
   total = new BehaviorSubject<number | undefined>(60)

@@ -6,12 +6,12 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaDetailsArgs } from './media_details_routes'
 
 /** The members of `GalleryBloc` that this page uses. */
-export type GalleryShownInMediaDetails = Pick<
+export type GalleryBlocUsedByMediaDetails = Pick<
   GalleryBloc,
   'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
-export interface GalleryListPosition {
+export interface GalleryItemsAndCurrentIndex {
   /**
    * Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more.
    */
@@ -21,7 +21,7 @@ export interface GalleryListPosition {
 }
 
 /** The current item. Undefined if the user has swiped past the last one and waits for more. */
-export const currentItem = ({ items, index }: GalleryListPosition): GalleryItemModel | undefined => items[index]
+export const currentItem = ({ items, index }: GalleryItemsAndCurrentIndex): GalleryItemModel | undefined => items[index]
 
 /**
  * An event that the page explains with a message. `vanished`: the current item no longer exists on the server.
@@ -44,7 +44,7 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
   readonly #opened = new DisposableResources()
-  readonly #place: BehaviorSubject<GalleryListPosition>
+  readonly #place: BehaviorSubject<GalleryItemsAndCurrentIndex>
   readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
   #guid: string | undefined
@@ -53,20 +53,20 @@ export class MediaDetailsBloc {
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    private readonly gallery: GalleryShownInMediaDetails,
+    private readonly gallery: GalleryBlocUsedByMediaDetails,
     { position, guid }: MediaDetailsArgs,
   ) {
     const listedAt = guid === undefined ? -1 : gallery.indexOf(guid)
     const items = gallery.imageLists.value.data?.items ?? []
     const index = Math.min(listedAt < 0 ? position : listedAt, Math.max(0, items.length - 1))
-    this.#place = new BehaviorSubject<GalleryListPosition>({ index, items, hasNext: false })
+    this.#place = new BehaviorSubject<GalleryItemsAndCurrentIndex>({ index, items, hasNext: false })
     this.#guid = items[index]?.imageGuid
     this.#opened.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
     this.#opened.add(() => clearTimeout(this.#timer))
     this.#afterMove()
   }
 
-  get place(): ObservableValue<GalleryListPosition> {
+  get place(): ObservableValue<GalleryItemsAndCurrentIndex> {
     return this.#place
   }
 

@@ -28,18 +28,22 @@ import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { areAnimalRecognitionBoxesShown } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
-import { CurrentPanoramaZoneState } from './current_panorama_zone'
 import { leaveFullScreen } from './full_screen'
 import { MediaInformationPanel } from './information_panel'
 import { MediaActionButtons } from './media_action_buttons'
 import { MediaActionsBloc } from './media_actions_bloc'
-import { currentItem, type GalleryListPosition, hasLoadedMediaDetails, MediaDetailsBloc } from './media_details_bloc'
+import {
+  currentItem,
+  type GalleryItemsAndCurrentIndex,
+  hasLoadedMediaDetails,
+  MediaDetailsBloc,
+} from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -47,6 +51,7 @@ import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
 import { LoadingMediaPagerItem, MediaPagerItem } from './media_pager_item'
 import { PhotoOrVideoRequestProgress } from './on_demand_progress'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
 
 export function bindPageDependencies(scope: DependencyScope, argument: MediaDetailsArgs): void {
@@ -54,7 +59,7 @@ export function bindPageDependencies(scope: DependencyScope, argument: MediaDeta
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
   scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
-  scope.bind(CurrentPanoramaZoneState, () => new CurrentPanoramaZoneState())
+  scope.bind(PanoramaViewingDirectionState, () => new PanoramaViewingDirectionState())
 }
 
 const barHeight = 56
@@ -212,7 +217,7 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
   )
 }
 
-const mayHaveBoxes = (place: GalleryListPosition): boolean => {
+const mayHaveBoxes = (place: GalleryItemsAndCurrentIndex): boolean => {
   const item = currentItem(place)
   return item !== undefined && canMediaHaveRecognizedAnimals(item)
 }
@@ -225,8 +230,8 @@ function Position() {
   if (!item) return null
   // A single item has no position, but screen readers need a title.
   if (gallery.isSingleItem) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
-  const position = formatNumberWithCommas(index + 1)
-  return total === undefined ? position : texts.title(position, formatNumberWithCommas(total))
+  const position = addThousandsSeparators(index + 1)
+  return total === undefined ? position : texts.title(position, addThousandsSeparators(total))
 }
 
 function BoxesButton() {

@@ -6,7 +6,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { BuckScoreButton } from './buck_score/buck_score_button'
-import { HighQualityMediaRequestStatus } from './high_quality_request_status'
+import { HighQualityMediaRequestStatusView } from './high_quality_request_status'
 import { MediaActionButtons } from './media_action_buttons'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -57,7 +57,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
             {texts.moreDetails}
           </button>
           <div className={styles.actions}>
-            <HighQualityMediaRequestStatus item={item} />
+            <HighQualityMediaRequestStatusView item={item} />
             <BuckScoreButton item={item} />
             <PanoramaMediaRequestMenu item={item} />
           </div>

@@ -6,7 +6,7 @@ import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
-import { useDisplayedPhotoColorization } from './media_action_buttons'
+import { useDisplayedNightPhotoVersion } from './media_action_buttons'
 import { MediaBadges } from './media_badges'
 import { defaultImageAspectRatio } from './media_gesture_rules'
 import type { MediaGestures } from './media_gestures'
@@ -85,7 +85,7 @@ interface ContentProps extends MediaPageProps {
 
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, gestures, onSize, onExpired } = props
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   // Hide the frames around animals while the image is zoomed, since they would become thick lines.
   const isZoomed = useObservableValue(gestures.isZoomed)
   const picture = (part: number) => (

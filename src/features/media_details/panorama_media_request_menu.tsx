@@ -21,9 +21,9 @@ import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
 import { requestMediaOrOfferHigherLimit } from '../plans/plans_api'
-import { CurrentPanoramaZoneState } from './current_panorama_zone'
 import styles from './high_quality_request_status.module.css'
 import { panoramaRequestMenuTexts as texts } from './panorama_media_request_menu_texts'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
 
 const zoneTypes = [
   ['photoZone1', 'videoZone1'],
@@ -58,7 +58,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const onDemand = useDependency(OnDemandUseCase)
   const requests = useDependency(PhotoOrVideoRequestBloc)
   const router = useRouter()
-  const view = useDependency(CurrentPanoramaZoneState)
+  const view = useDependency(PanoramaViewingDirectionState)
   const camera = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)?.find(
     record => record.id === id,
   )

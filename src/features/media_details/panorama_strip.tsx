@@ -14,7 +14,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { Target } from '../../widgets/icons/assets/media_details'
 import { Icon } from '../../widgets/icons/icon'
 import { listenToPointers } from '../../widgets/touch/gestures'
-import { useDisplayedPhotoColorization } from './media_action_buttons'
+import { useDisplayedNightPhotoVersion } from './media_action_buttons'
 import styles from './panorama.module.css'
 import type { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
@@ -122,7 +122,7 @@ function describePart(item: GalleryItemModel, part: number): string {
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   const url = getColorizedPhotoUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = useImageLoadingState(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (

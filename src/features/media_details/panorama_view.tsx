@@ -7,13 +7,13 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
-import { CurrentPanoramaZoneState } from './current_panorama_zone'
-import { useDisplayedPhotoColorization } from './media_action_buttons'
+import { useDisplayedNightPhotoVersion } from './media_action_buttons'
 import { fullScreenPanoramaRoute } from './media_details_routes'
 import { MediaImage } from './media_image'
 import styles from './panorama.module.css'
 import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
 import { RecognitionBoxes } from './recognition_boxes'
 import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_placeholder'
 
@@ -32,7 +32,7 @@ interface PanoramaViewProps {
  * panoramas before and after it turn along, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useDependency(CurrentPanoramaZoneState)
+  const view = useDependency(PanoramaViewingDirectionState)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
@@ -48,7 +48,7 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
 /** Shows one part of a panorama at a time. The user turns the panorama with the strip below it. */
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useObservableValue(scroller.settled)
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   const missingPart = useMissingPanoramaPartPlaceholder(item)
   return (
     <div className={styles.window}>
@@ -79,7 +79,7 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
 /** Button that opens the whole panorama on a page of its own. Shown in landscape orientation. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
-  const version = useDisplayedPhotoColorization(item)
+  const version = useDisplayedNightPhotoVersion(item)
   return (
     <button
       type="button"

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnreadMessages } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
-import { NotificationPrompt } from '../../domain/session/notification_prompt'
+import { NotificationPermissionPrompt } from '../../domain/session/notification_prompt'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { PushNotificationService } from '../../platform/push_service'
@@ -77,7 +77,7 @@ export default function MessageCenterPage() {
 
 /** Offers to turn on notifications if the user hasn't decided yet. */
 function NotificationOffer() {
-  const question = useDependency(NotificationPrompt)
+  const question = useDependency(NotificationPermissionPrompt)
   const push = useDependency(PushNotificationService)
   const isDemo = useObservableValue(useDependency(SpecialModeUseCase).mode) === 'demo'
   const [isOpen, setIsOpen] = useState(question.isUnanswered)

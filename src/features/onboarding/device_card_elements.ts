@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
-import { lazyComponent } from '../../kernel/lazy_component'
+import { createLazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
 import { DeviceReplacementProgress } from './card/replacement_progress'
@@ -11,12 +11,12 @@ import {
   isDeviceLocationMissing,
   MovePlanToNewDeviceButton,
   ResumeDeviceSetupButton,
-  SetLocationButton,
+  SetDeviceLocationButton,
   trackAndResumeDeviceSetup,
 } from './card/setup_buttons'
 import { deviceActivationRoute } from './onboarding_routes'
 
-const ReplacementStrip = lazyComponent(() => import('./card/device_replacement_progress_notice'))
+const ReplacementStrip = createLazyComponent(() => import('./card/device_replacement_progress_notice'))
 const stripPx = 48
 
 export const deviceCardElements: readonly DeviceCardElement[] = [
@@ -48,5 +48,5 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     },
   },
   { place: 'button', key: 'oldPlan', isShown: canMovePlanToNewDevice, Content: MovePlanToNewDeviceButton },
-  { place: 'button', key: 'place', isShown: isDeviceLocationMissing, Content: SetLocationButton },
+  { place: 'button', key: 'place', isShown: isDeviceLocationMissing, Content: SetDeviceLocationButton },
 ]

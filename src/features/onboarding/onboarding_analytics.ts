@@ -17,10 +17,10 @@ import { isResumedDeviceSetup, setupResumeButtonAnalyticsNames } from './card/se
 import {
   type ActivationFailureEventNameSuffix,
   type DeviceActivationFailureReason,
+  type EventNamesBySetupMethod,
   getActivationFailureEventNames,
   getResumedSetupEventName,
   type OnboardingAnalyticsEvent,
-  type OnboardingEventNameVariants,
   onboardingAnalyticsEventNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
@@ -78,8 +78,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     this.#isImeiTyped = isTyped
   }
 
-  track(event: OnboardingAnalyticsEvent | OnboardingEventNameVariants, more: AnalyticsProperties = {}): void {
-    const names: OnboardingEventNameVariants = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
+  track(event: OnboardingAnalyticsEvent | EventNamesBySetupMethod, more: AnalyticsProperties = {}): void {
+    const names: EventNamesBySetupMethod = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
     this.#send(names, { ...this.#flowProperties(names), ...more })
   }
 
@@ -161,7 +161,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return this.#isNewFlow || isNew || isResumedDeviceSetup(mode)
   }
 
-  #send(names: OnboardingEventNameVariants, properties: AnalyticsProperties): void {
+  #send(names: EventNamesBySetupMethod, properties: AnalyticsProperties): void {
     const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
     if (!name) return
     const device = this.#device
@@ -196,7 +196,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return isChosen ? { 'Plan Selected': formatPlanNameForAnalytics(card) } : {}
   }
 
-  #nameOf({ now, scanned, typed, resumed }: OnboardingEventNameVariants): string | undefined {
+  #nameOf({ now, scanned, typed, resumed }: EventNamesBySetupMethod): string | undefined {
     if (this.#isNewFlow && now) return now
     const buttonName = setupResumeButtonAnalyticsNames[this.#device?.activationMode as DeviceSetupResumeMode]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
@@ -216,7 +216,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return this.gatekeeper.isOn('newOnboardingFlow')
   }
 
-  #flowProperties({ now, hasSource }: OnboardingEventNameVariants): AnalyticsProperties {
+  #flowProperties({ now, hasSource }: EventNamesBySetupMethod): AnalyticsProperties {
     const device = this.#device
     if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode

@@ -6,10 +6,10 @@ import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {
   type ActivationFailureEventNameSuffix,
   type DeviceActivationFailureReason,
+  type EventNamesBySetupMethod,
   getActivationFailureEventNames,
-  getImeiSupportContactEventNames,
+  getInvalidImeiSupportEventNames,
   type OnboardingAnalyticsEvent,
-  type OnboardingEventNameVariants,
 } from './onboarding_events'
 
 const scanned = device
@@ -18,7 +18,7 @@ const continued: ActivationModel = { ...device, activationMode: 'onboardResumeCo
 const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
 
 function namesOf(
-  event: OnboardingAnalyticsEvent | OnboardingEventNameVariants,
+  event: OnboardingAnalyticsEvent | EventNamesBySetupMethod,
   of: ActivationModel,
   isNewFlow = false,
 ): readonly string[] {
@@ -57,7 +57,7 @@ test('event names for problems contain the problem on new pages, and the button 
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
   expect(namesOf(retry(false), scanned)).toEqual([])
-  const call = getImeiSupportContactEventNames('_Call')
+  const call = getInvalidImeiSupportEventNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 

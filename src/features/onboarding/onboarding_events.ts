@@ -8,7 +8,7 @@ import { setupResumeButtonAnalyticsNames } from './card/setup_resume_button_anal
  * The names of one analytics event. Which name is sent depends on how the user started the setup, for example by
  * scanning a code. If there is no name for that case, no event is sent.
  */
-export interface OnboardingEventNameVariants {
+export interface EventNamesBySetupMethod {
   /**
    * The event's name in the new onboarding flow. If it's missing, the new flow uses `scanned`, `typed` or `resumed`,
    * as the old flow does.
@@ -35,7 +35,7 @@ export const createInitialSetupEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-export const createEventNamesOfOldOnboarding = (name: string, resumed = name) => ({
+export const createDeviceSetupEventNames = (name: string, resumed = name) => ({
   ...createInitialSetupEventNames(name),
   resumed: `*_${resumed}`,
 })
@@ -62,55 +62,55 @@ export const onboardingAnalyticsEventNames = {
   carrierActivation: { now: 'Carrier Activation' },
   carrierActivated: { now: 'Carrier Activation Successful', ...createInitialSetupEventNames('Carrier Activation') },
   carrierFailed: { now: 'Carrier Activation_Failed', ...createInitialSetupEventNames('Carrier Activation') },
-  carrierHidden: { now: 'Carrier Activation_Hide', ...createEventNamesOfOldOnboarding('Carrier Activation_Hide') },
+  carrierHidden: { now: 'Carrier Activation_Hide', ...createDeviceSetupEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
   activation: { now: 'Device Activation', ...createInitialSetupEventNames('Device Activation') },
   prepared: {
     now: 'Device Activation_Next',
-    ...createEventNamesOfOldOnboarding('Device Activation_next', 'Device Activation_Next'),
+    ...createDeviceSetupEventNames('Device Activation_next', 'Device Activation_Next'),
   },
-  formatShown: { now: 'Device_Activation_FormatSD Card', ...createEventNamesOfOldOnboarding('Format SD Card') },
+  formatShown: { now: 'Device_Activation_FormatSD Card', ...createDeviceSetupEventNames('Format SD Card') },
   formatConfirmed: {
     now: 'Device_Activation_FormatSD Card_Next',
-    ...createEventNamesOfOldOnboarding('Format SD Card_next', 'Format SD Card_Next'),
+    ...createDeviceSetupEventNames('Format SD Card_next', 'Format SD Card_Next'),
   },
   formatClosed: {
     now: 'Device_Activation_FormatSD Card_Close',
-    ...createEventNamesOfOldOnboarding('Format SD Card_close', 'Format SD Card_Close'),
+    ...createDeviceSetupEventNames('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: { ...createEventNamesOfOldOnboarding('Battery Selection', 'Battery Type'), hasSource: true },
-  batteryChosen: createEventNamesOfOldOnboarding('Battery Selection_Next', 'Battery Type_Next'),
-  powerOn: { now: 'Power On Device', ...createEventNamesOfOldOnboarding('Power on Device') },
-  powerOnHidden: { now: 'Power On Device_Hide', ...createEventNamesOfOldOnboarding('Power on Device_Hide') },
+  batteryShown: { ...createDeviceSetupEventNames('Battery Selection', 'Battery Type'), hasSource: true },
+  batteryChosen: createDeviceSetupEventNames('Battery Selection_Next', 'Battery Type_Next'),
+  powerOn: { now: 'Power On Device', ...createDeviceSetupEventNames('Power on Device') },
+  powerOnHidden: { now: 'Power On Device_Hide', ...createDeviceSetupEventNames('Power on Device_Hide') },
   hintShown: sameName('Power On Device_Info Slider'),
-  registered: { now: 'Device Activation_Successful', ...createEventNamesOfOldOnboarding('Device Registered') },
+  registered: { now: 'Device Activation_Successful', ...createDeviceSetupEventNames('Device Registered') },
   registeredHidden: sameName('Device Activation_Successful_Hide'),
-  registeredNext: createEventNamesOfOldOnboarding('Device Registered_next', 'Device Registered_Next'),
+  registeredNext: createDeviceSetupEventNames('Device Registered_next', 'Device Registered_Next'),
 
-  location: { now: 'Set Device Location', ...createEventNamesOfOldOnboarding('Edit Device Location') },
+  location: { now: 'Set Device Location', ...createDeviceSetupEventNames('Edit Device Location') },
   locationConfirmed: {
     now: 'Set Device Location_Confirm',
-    ...createEventNamesOfOldOnboarding('Edit Device Location_next', 'Edit Device Location_Next'),
+    ...createDeviceSetupEventNames('Edit Device Location_next', 'Edit Device Location_Next'),
   },
   locationBack: {
     now: 'Set Device Location_back',
-    ...createEventNamesOfOldOnboarding('Edit Device Location_back', 'Edit Device Location_Back'),
+    ...createDeviceSetupEventNames('Edit Device Location_back', 'Edit Device Location_Back'),
   },
   locationSearch: sameName('Set Device Location_Search'),
   locationSearch_Clear: sameName('Set Device Location_Search_Clear'),
   'locationSearch_No Result Found': sameName('Set Device Location_Search_No Result Found'),
-  locate: { now: 'Set Device Location_GPS', ...createEventNamesOfOldOnboarding('Edit Device Location_GPS') },
+  locate: { now: 'Set Device Location_GPS', ...createDeviceSetupEventNames('Edit Device Location_GPS') },
   permissionLeft: sameName('Set Location_Permission_Cancel'),
   layerChosen: {
     now: 'Set Device Location_Map Layer Change',
-    ...createEventNamesOfOldOnboarding('Edit Device Location_Map Layer Change'),
+    ...createDeviceSetupEventNames('Edit Device Location_Map Layer Change'),
   },
   layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
   compassLive: sameName('Set Direction_Switch to Live Compass'),
   compassManual: sameName('Set Direction_Switch to Manual Compass'),
   directionConfirmed: {
     now: 'Set Direction_Confirm',
-    ...createEventNamesOfOldOnboarding('Edit Device Direction_Confirm'),
+    ...createDeviceSetupEventNames('Edit Device Direction_Confirm'),
   },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
   directionLeftOut: sameName('Set Direction_Continue without Direction'),
@@ -120,12 +120,12 @@ export const onboardingAnalyticsEventNames = {
   directionSkip: skipDirection(''),
   directionSkipAgreed: skipDirection('_Skip'),
   directionSkipCancelled: skipDirection('_Cancel'),
-  subscription: { now: 'Subscription', ...createEventNamesOfOldOnboarding('Subscription') },
+  subscription: { now: 'Subscription', ...createDeviceSetupEventNames('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
-    ...createEventNamesOfOldOnboarding('Subscription_change plan', 'Subscription_Change Plan'),
+    ...createDeviceSetupEventNames('Subscription_change plan', 'Subscription_Change Plan'),
   },
-  planNext: { now: 'Subscription_Next', ...createEventNamesOfOldOnboarding('Subscription_next', 'Subscription_Next') },
+  planNext: { now: 'Subscription_Next', ...createDeviceSetupEventNames('Subscription_next', 'Subscription_Next') },
   /** Despite its name, this is also sent if the user already has a payment card: the app doesn't know that yet. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: sameName('Subscription Failed'),
@@ -146,7 +146,7 @@ export const onboardingAnalyticsEventNames = {
   placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },
   placeDeclined: { now: 'Go to Home_Trigger to Set Location_Cancel' },
   home: { now: 'Go to Home' },
-} satisfies Readonly<Record<string, OnboardingEventNameVariants>>
+} satisfies Readonly<Record<string, EventNamesBySetupMethod>>
 
 export type OnboardingAnalyticsEvent = keyof typeof onboardingAnalyticsEventNames
 
@@ -217,9 +217,9 @@ export function getResumedSetupEventName(card: string, name: string | undefined)
 }
 
 /** What the user does in the support dialog, as the end of an event name. */
-export type SupportDialogEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
+export type SupportDialogEventNameSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function getImeiSupportContactEventNames(step: SupportDialogEventSuffix): OnboardingEventNameVariants {
+export function getInvalidImeiSupportEventNames(step: SupportDialogEventNameSuffix): EventNamesBySetupMethod {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -248,7 +248,7 @@ const problems: Partial<Record<DeviceActivationFailureReason, string>> = {
  * next.
  */
 export type ActivationFailureEventNameSuffix =
-  '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`
+  '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventNameSuffix}`
 
 const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
 const linkedError = 'Device Linked to Another Account Error'
@@ -265,7 +265,7 @@ export function getActivationFailureEventNames(
   problem: DeviceActivationFailureReason,
   step: ActivationFailureEventNameSuffix,
   isNewPage: boolean,
-): OnboardingEventNameVariants {
+): EventNamesBySetupMethod {
   if (step === '_Ok') {
     return {
       now: 'Device Already Activated_Ok',

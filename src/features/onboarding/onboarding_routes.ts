@@ -21,7 +21,7 @@ export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./
  * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed
  * its IMEI.
  */
-export const manualImeiRoute = defineRoute<void, ActivationModel>(
+export const imeiInputRoute = defineRoute<void, ActivationModel>(
   '/onboard/manual_imei',
   () => import('./scan/manual_imei_page'),
   flow,
@@ -55,7 +55,7 @@ export const newDeviceDetailsRoute = defineRoute<ReplaceableDevicesArgs>(
 )
 
 /** Lets the user choose the old device that the new one replaces. The result is the old device. */
-export const replaceDeviceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDevice>(
+export const replacedDeviceChoiceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
   flow,
@@ -130,7 +130,7 @@ export const cameraSettingsImportRoute = defineRoute<DeviceSetupPageArgs, boolea
 )
 
 /** Proposes a plan for a new device. The result is `done` if the device has a plan afterwards. */
-export const subscriptionRoute = defineRoute<DeviceSetupPageArgs, 'done'>(
+export const deviceSetupPlanSelectionRoute = defineRoute<DeviceSetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),
   flow,

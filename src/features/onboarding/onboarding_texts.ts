@@ -1,5 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 
 export const onboardingTexts = defineTexts({
   coachmarkQrFlashlight: { title: 'Too dark to read?', text: 'Turn on your phone’s light.' },
@@ -265,7 +265,7 @@ export const onboardingTexts = defineTexts({
     settings: 'Settings',
     location: 'Location',
     media: 'Photos',
-    photos: (count: number) => `${formatNumberWithCommas(count)} ${count === 1 ? 'photo' : 'photos'}`,
+    photos: (count: number) => `${addThousandsSeparators(count)} ${count === 1 ? 'photo' : 'photos'}`,
     placeByHand: 'Set location',
     viewSettings: 'View',
     settingsOf: (device: string) => `Settings for ${device}`,

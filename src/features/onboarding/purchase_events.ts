@@ -6,9 +6,9 @@ import type {
 import type { ActivationMode } from '../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
-  createEventNamesOfOldOnboarding,
+  createDeviceSetupEventNames,
   createInitialSetupEventNames,
-  type OnboardingEventNameVariants,
+  type EventNamesBySetupMethod,
 } from './onboarding_events'
 
 /**
@@ -30,17 +30,17 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const getChosenLiveViewOption = ({
+export const getLiveViewSelectionState = ({
   card,
   hasLiveView,
 }: PlanPurchaseAnalyticsStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: OnboardingEventNameVariants = {
+const completed: EventNamesBySetupMethod = {
   now: 'Onboarding_Completed',
   ...createInitialSetupEventNames('Completed'),
 }
-const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNameVariants>> = {
+const completedNames: Readonly<Record<keyof typeof nameStarts, EventNamesBySetupMethod>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
   included: {
@@ -58,8 +58,8 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
 export function getOnboardingPurchaseEventNames(
   step: PlanPurchaseAnalyticsStep,
   choice: PlanPurchaseAnalyticsStepDetails,
-): OnboardingEventNameVariants | undefined {
-  const [now, resumed] = nameStarts[getChosenLiveViewOption(choice)]
+): EventNamesBySetupMethod | undefined {
+  const [now, resumed] = nameStarts[getLiveViewSelectionState(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
@@ -110,7 +110,7 @@ export function getOnboardingPurchaseEventNames(
     case 'Next':
       return {
         now: 'Subscription_Change Plan Confirm',
-        ...createEventNamesOfOldOnboarding('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
+        ...createDeviceSetupEventNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {
@@ -120,7 +120,7 @@ export function getOnboardingPurchaseEventNames(
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
-      return choice.isResumed ? completedNames[getChosenLiveViewOption(choice)] : undefined
+      return choice.isResumed ? completedNames[getLiveViewSelectionState(choice)] : undefined
     case 'Monthly Tab':
     case 'Yearly Tab': {
       const name = `Subscription_${step.replace(' Tab', '')}`
@@ -142,8 +142,8 @@ export function getOnboardingPurchaseEventNames(
 export function getLiveViewPurchaseEventNames(
   step: PlanPurchaseAnalyticsStep,
   choice: PlanPurchaseAnalyticsStepDetails,
-): OnboardingEventNameVariants | undefined {
-  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getChosenLiveViewOption(choice) !== 'included')
+): EventNamesBySetupMethod | undefined {
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getLiveViewSelectionState(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
@@ -153,14 +153,14 @@ const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
 const newCardCancelled = createInitialSetupEventNames(`${payment}_Add Card_Cancel`)
-const saved: OnboardingEventNameVariants = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
+const saved: EventNamesBySetupMethod = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
  * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that
  * replaces one that can't be charged.
  */
 const cardNames: Readonly<
-  Record<AddPaymentCardAnalyticsStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNameVariants[]>>>
+  Record<AddPaymentCardAnalyticsStep, Readonly<Record<'first' | 'other', readonly EventNamesBySetupMethod[]>>>
 > = {
   asked: {
     first: [{ now: 'Setup Payment', ...createInitialSetupEventNames(payment) }],
@@ -193,7 +193,7 @@ const cardNames: Readonly<
 }
 
 /** Events for adding the user's first payment card, in a device setup that was resumed from the list of cameras. */
-const resumedCardNames: Readonly<Record<AddPaymentCardAnalyticsStep, readonly OnboardingEventNameVariants[]>> = {
+const resumedCardNames: Readonly<Record<AddPaymentCardAnalyticsStep, readonly EventNamesBySetupMethod[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -234,7 +234,7 @@ export function getPaymentCardFormEventNames(
   step: AddPaymentCardAnalyticsStep,
   isNew: boolean,
   mode: ActivationMode | undefined,
-): readonly OnboardingEventNameVariants[] {
+): readonly EventNamesBySetupMethod[] {
   if (!isResumedDeviceSetup(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {
@@ -249,4 +249,4 @@ export function getPaymentCardFormEventNames(
  * Whether this is the event for saving a payment card. Only this event has a property that says whether the card was
  * saved.
  */
-export const isPaymentCardSaveEvent = (names: OnboardingEventNameVariants): boolean => names === saved
+export const isPaymentCardSaveEvent = (names: EventNamesBySetupMethod): boolean => names === saved

@@ -6,7 +6,7 @@ import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
-import type { SupportDialogEventSuffix } from './onboarding_events'
+import type { SupportDialogEventNameSuffix } from './onboarding_events'
 import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
@@ -14,7 +14,7 @@ import styles from './support_dialog.module.css'
  * Shows the phone number and email address of the support team as text, since links to them don't work on every phone.
  * The result tells which of the two the user has tapped.
  */
-function SupportDialog({ close }: DialogProps<void, SupportDialogEventSuffix>) {
+function SupportDialog({ close }: DialogProps<void, SupportDialogEventNameSuffix>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
   const contacts = [
     { icon: Phone, label: texts.supportCall, value: phone, href: supportPhoneUri, step: '_Call' },
@@ -42,7 +42,7 @@ function SupportDialog({ close }: DialogProps<void, SupportDialogEventSuffix>) {
  * Returns a function that opens the support dialog. `onStep` is called when the dialog opens, and again when the user
  * taps something in it.
  */
-export function useSupportDialog(): (onStep: (step: SupportDialogEventSuffix) => void) => Promise<void> {
+export function useSupportDialog(): (onStep: (step: SupportDialogEventNameSuffix) => void) => Promise<void> {
   const feedback = useDependency(Feedback)
   return async onStep => {
     onStep('')

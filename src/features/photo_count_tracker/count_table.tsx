@@ -1,6 +1,6 @@
 import { colors } from '../../theme/colors'
 import text from '../../theme/text.module.css'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { mixColors } from '../../widgets/charts/chart_geometry'
 import styles from './count_table.module.css'
 import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
@@ -31,7 +31,7 @@ export function PhotoCountTable({ title, column, rows }: CountTableProps) {
           <tr key={label}>
             <th scope="row">{label}</th>
             <td style={{ color: mixColors(photoCountColors.low, photoCountColors.high, count / highest) }}>
-              {formatNumberWithCommas(count)}
+              {addThousandsSeparators(count)}
             </td>
           </tr>
         ))}

@@ -6,7 +6,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { isSingleDayPeriod } from '../../utils/tracker_and_calendar_periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
@@ -119,7 +119,7 @@ function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> 
       places={places}
       values={counts}
       range={getPhotoCountAxisRange(counts)}
-      format={formatNumberWithCommas}
+      format={addThousandsSeparators}
       unit=""
       axisText={formatPhotoCountAxisLabel}
       colors={photoCountColors}

@@ -8,7 +8,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
+import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import { type FilterModel, getGalleryFilterDeviceIds, isSameGalleryFilter } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import { withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
@@ -17,7 +17,7 @@ import { PreferenceStore } from '../../storage/preference_store'
 import {
   type BoundedDateRange,
   getCurrentPhoneDate,
-  getEarlierDate,
+  getEarlierOfTwoDates,
   intersectDateRanges,
 } from '../../utils/calendar_periods'
 import { CalendarPeriodPagination } from '../../utils/period_pagination'
@@ -51,7 +51,7 @@ export class TrackerBloc {
   readonly #tables = new BehaviorSubject<ReadonlySet<PhotoCountChartKind>>(new Set())
   readonly tables: ObservableValue<ReadonlySet<PhotoCountChartKind>> = this.#tables
   readonly #disposables = new DisposableResources()
-  #since = earliestDeviceSetupDate
+  #since = earliestPossibleDeviceSetupDate
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -98,7 +98,7 @@ export class TrackerBloc {
       // If it's unknown when a camera was added, the day of the oldest photos is unknown, too. So keep the charts'
       // first day.
       if (!day) return
-      firstDay = firstDay ? getEarlierDate(firstDay, day) : day
+      firstDay = firstDay ? getEarlierOfTwoDates(firstDay, day) : day
     }
     if (!firstDay || this.#disposables.isClosed) return
     this.#since = firstDay
@@ -131,7 +131,7 @@ export class TrackerBloc {
     const { startDate, endDate } = this.#filter
     return {
       first: startDate?.toPlainDate() ?? this.#since,
-      last: endDate && getEarlierDate(endDate.toPlainDate(), getCurrentPhoneDate()),
+      last: endDate && getEarlierOfTwoDates(endDate.toPlainDate(), getCurrentPhoneDate()),
     }
   }
 
@@ -166,7 +166,7 @@ function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isSingleDayPeriod(type)) return type
   const day = trackerTypeForClock()
   if (!startDate) return day
-  const last = endDate && getEarlierDate(endDate.toPlainDate(), getCurrentPhoneDate())
+  const last = endDate && getEarlierOfTwoDates(endDate.toPlainDate(), getCurrentPhoneDate())
   const includesAllDays = (each: TrackerType) =>
     CalendarPeriodPagination.latest(each, startDate.toPlainDate(), last).lastPage <= 0
   return ([day, 'week', 'month'] as const).find(includesAllDays) ?? 'quarter'

@@ -12,7 +12,7 @@ import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
 import text from '../../theme/text.module.css'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
-import { formatNumberWithCommas } from '../../utils/text'
+import { addThousandsSeparators } from '../../utils/text'
 import { ChartPager } from '../../widgets/charts/chart_pager'
 import { ChartPeriodHeader } from '../../widgets/charts/period_header'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
@@ -127,7 +127,7 @@ function Total() {
   const total = useObservableValue(calendar.results).get(key)?.data?.total
   return (
     <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...getTestIdAttributes('tracker_total')}>
-      {total === undefined ? '\u00a0' : texts.total(formatNumberWithCommas(total))}
+      {total === undefined ? '\u00a0' : texts.total(addThousandsSeparators(total))}
     </p>
   )
 }

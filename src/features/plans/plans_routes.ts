@@ -16,7 +16,7 @@ export const planPurchaseFlow: MultiPageFlow = { name: 'purchase' }
 /**
  * `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying.
  */
-export type PurchaseResult = 'done' | 'setUp'
+export type PlanPurchasePageResult = 'done' | 'setUp'
 
 /**
  * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
@@ -62,7 +62,7 @@ export interface CameraPlanActionsPageArgs {
  * Entry point for all changes of a device's plan. Finds a valid payment card, asks for one if necessary, and opens the
  * page for the action. Shows nothing itself but dialogs. Resolves to `done` if the action is completed.
  */
-export const cameraPlanActionsRoute = defineRoute<CameraPlanActionsPageArgs, PurchaseResult>(
+export const cameraPlanActionsRoute = defineRoute<CameraPlanActionsPageArgs, PlanPurchasePageResult>(
   '/camera_plan_actions',
   () => import('./plan_actions/camera_plan_actions_page'),
   { enter: 'none', isTransparent: true, flow: planPurchaseFlow },
@@ -153,7 +153,7 @@ export interface AvailablePlansPageArguments {
   readonly prepare?: (() => Promise<boolean>) | undefined
 }
 
-export const availablePlansRoute = defineRoute<AvailablePlansPageArguments, PurchaseResult>(
+export const availablePlansRoute = defineRoute<AvailablePlansPageArguments, PlanPurchasePageResult>(
   '/available_plans',
   () => import('./choice/available_plans_page'),
   { flow: planPurchaseFlow },
@@ -166,7 +166,7 @@ export interface UnlimitedPlanPromoPageArgs {
   readonly plans: AvailablePlansPageArguments
 }
 
-export const unlimitedPlanPromoRoute = defineRoute<UnlimitedPlanPromoPageArgs, PurchaseResult>(
+export const unlimitedPlanPromoRoute = defineRoute<UnlimitedPlanPromoPageArgs, PlanPurchasePageResult>(
   '/unlimited-plan-promo',
   () => import('./choice/unlimited_plan_promo_page'),
 )
@@ -227,7 +227,7 @@ export type ReceiptArgumentsModel =
   | AddItemReceiptArgumentsModel
 
 /** Shows what a purchase costs, now and later, with the button to pay. */
-export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, PurchaseResult>(
+export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, PlanPurchasePageResult>(
   '/subscription_receipt',
   () => import('./receipt/subscription_receipt_page'),
   { flow: planPurchaseFlow },
@@ -245,7 +245,7 @@ export interface LiveViewActivationPageArgs {
  * Offers live view, either together with a new plan or for a device that already has a plan. In the second case, the
  * page closes without a result if the user declines.
  */
-export const liveViewActivationRoute = defineRoute<LiveViewActivationPageArgs, PurchaseResult>(
+export const liveViewActivationRoute = defineRoute<LiveViewActivationPageArgs, PlanPurchasePageResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),
   { flow: planPurchaseFlow },
@@ -257,7 +257,7 @@ export interface SubscriptionResultPageArguments {
   readonly price: ReceiptData
 }
 
-export const subscriptionResultRoute = defineRoute<SubscriptionResultPageArguments, PurchaseResult>(
+export const subscriptionResultRoute = defineRoute<SubscriptionResultPageArguments, PlanPurchasePageResult>(
   '/subscription_result',
   () => import('./receipt/subscription_result_page'),
   { flow: planPurchaseFlow },
@@ -268,7 +268,7 @@ export interface BundleConfigPageArguments {
   readonly camera: AppCameraModel
 }
 
-export const bundleDeviceSelectionRoute = defineRoute<BundleConfigPageArguments, PurchaseResult>(
+export const bundlePlanDeviceSelectionRoute = defineRoute<BundleConfigPageArguments, PlanPurchasePageResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
   { flow: planPurchaseFlow },

@@ -3,7 +3,7 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
+import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
 import { treatLocalTimeAsUtc } from '../../utils/camera_time'
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
@@ -37,7 +37,7 @@ export class WeatherStationBloc extends CalendarBloc<WeatherStationChartData> {
       })
       return createWeatherStationChartData(await cloud.send(request, { signal }), type, start)
     }
-    super(load, getDeviceSetupDate(station) ?? earliestDeviceSetupDate, trackerTypeForClock(), {
+    super(load, getDeviceSetupDate(station) ?? earliestPossibleDeviceSetupDate, trackerTypeForClock(), {
       today: () => getCurrentDeviceTime(station).toPlainDate(),
     })
     if (!getDeviceSetupDate(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))

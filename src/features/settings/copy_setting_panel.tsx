@@ -10,12 +10,12 @@ import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { Switch } from '../../widgets/fields/switch'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Spinner } from '../../widgets/touch/spinner'
+import type { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
 import styles from './copy_setting_panel.module.css'
-import type { SettingCopyTargetSelection } from './setting_copy_target_selection'
 import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
-  readonly choice: SettingCopyTargetSelection
+  readonly choice: CameraSelectionForSettingCopy
   /** The new value as text. */
   readonly chosen: string
   readonly currentValueOf: (target: CameraSettingsModel) => string

@@ -1,7 +1,7 @@
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hasBatteryForFirmwareUpdate } from '../../models/camera/battery'
+import { hasEnoughBatteryForFirmwareUpdate } from '../../models/camera/battery'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
@@ -54,7 +54,7 @@ function FirmwareRow() {
   const isRequested = device.settings.firmwareUploadRequired === true
 
   const update = async () => {
-    if (!hasBatteryForFirmwareUpdate(camera)) {
+    if (!hasEnoughBatteryForFirmwareUpdate(camera)) {
       await feedback.dialog(NoticeDialog, { title: texts.batteryTooLow, message: texts.batteryTooLowMessage })
       return
     }

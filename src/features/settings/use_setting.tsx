@@ -16,8 +16,8 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import type { EditableSettingProps, SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
+import { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
 import { CopySettingPanel } from './copy_setting_panel'
-import { SettingCopyTargetSelection } from './setting_copy_target_selection'
 import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
 import { type CopySettingResult, type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -201,7 +201,7 @@ export function useCopySettingToOtherCameras() {
      * Copies the value to the selected cameras. If the list of cameras is still loading when the user saves, waits for
      * the list and asks for confirmation.
      */
-    const save = async (value: T, choice: SettingCopyTargetSelection) => {
+    const save = async (value: T, choice: CameraSelectionForSettingCopy) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
       const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
@@ -226,7 +226,7 @@ export function useCopySettingToOtherCameras() {
       if (targets.length > 0) await copy(value, targets)
     }
     const panel = (): SettingEditorExtraPanel<T> => {
-      const choice = new SettingCopyTargetSelection(bloc, setting, track)
+      const choice = new CameraSelectionForSettingCopy(bloc, setting, track)
       isCopiedInEditor.current = false
       return {
         view: chosen => (
@@ -247,7 +247,7 @@ export function useCopySettingToOtherCameras() {
       }
     }
     const chooseCameras = async (value: T) => {
-      const choice = new SettingCopyTargetSelection(bloc, setting, track)
+      const choice = new CameraSelectionForSettingCopy(bloc, setting, track)
       choice.setOn(true)
       const view = (
         <CopySettingPanel
@@ -273,7 +273,7 @@ export function useCopySettingToOtherCameras() {
 
 interface Copy {
   readonly title: string
-  readonly choice: SettingCopyTargetSelection
+  readonly choice: CameraSelectionForSettingCopy
   readonly view: ReactNode
 }
 

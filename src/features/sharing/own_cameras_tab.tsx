@@ -23,7 +23,11 @@ import {
   updateUnsavedAccessRights,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { getAccessRightsEventProperties, getSharingEventName, getUnshareEventNameSuffix } from './sharing_events'
+import {
+  getAccessRightsAnalyticsProperties,
+  getSharingAnalyticsEventName,
+  getUnshareAnalyticsEventNameSuffix,
+} from './sharing_events'
 import { type SharedAccessPageArgs, shareDevicesRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -69,11 +73,11 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
 
   const summary = people.map(({ email, isAccepted }) => (isAccepted === false ? texts.notAnswered(email) : email))
   const toggle = (willBeOpen: boolean) => {
-    if (willBeOpen !== isOpen) analytics.track(getSharingEventName('open', source))
+    if (willBeOpen !== isOpen) analytics.track(getSharingAnalyticsEventName('open', source))
     setIsOpen(willBeOpen)
   }
   const addPeople = () => {
-    analytics.track(getSharingEventName('addUser', source))
+    analytics.track(getSharingAnalyticsEventName('addUser', source))
     void router.push(shareDevicesRoute, { cameras: [camera], source })
   }
   return (
@@ -123,7 +127,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const remove = async () => {
-    const event = getSharingEventName('removeAccess', source)
+    const event = getSharingAnalyticsEventName('removeAccess', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.removeTitle,
@@ -132,7 +136,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareEventNameSuffix(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${getUnshareAnalyticsEventNameSuffix(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }
@@ -148,7 +152,10 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
           email={email}
           rights={accessRights}
           onOpen={() =>
-            analytics.track(getSharingEventName('rights', source), getAccessRightsEventProperties(accessRights))
+            analytics.track(
+              getSharingAnalyticsEventName('rights', source),
+              getAccessRightsAnalyticsProperties(accessRights),
+            )
           }
           onChange={onRights}
         />

@@ -23,7 +23,7 @@ import { AccessRightsMenu } from './access_rights_menu'
 import styles from './share_devices_page.module.css'
 import { type AccessRightsByEmail, getPeopleWithDeviceAccess, SharedAccessBloc } from './shared_access_bloc'
 import rows from './shared_access_page.module.css'
-import { getAccessRightsEventProperties, getSharingEventName } from './sharing_events'
+import { getAccessRightsAnalyticsProperties, getSharingAnalyticsEventName } from './sharing_events'
 import type { ShareDevicesPageArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -116,7 +116,10 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
             email={email}
             rights={rights}
             onOpen={() =>
-              analytics.track(getSharingEventName('rights', argument.source), getAccessRightsEventProperties(rights))
+              analytics.track(
+                getSharingAnalyticsEventName('rights', argument.source),
+                getAccessRightsAnalyticsProperties(rights),
+              )
             }
             onChange={chosen => add(email, chosen)}
           />

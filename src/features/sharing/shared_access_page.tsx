@@ -19,7 +19,7 @@ import { Button } from '../../widgets/touch/button'
 import { OwnCamerasTab } from './own_cameras_tab'
 import { getAccessRightsToSave, SharedAccessBloc, type UnsavedAccessRights } from './shared_access_bloc'
 import { SharedWithMeTab } from './shared_with_me_tab'
-import { getSharingEventName } from './sharing_events'
+import { getSharingAnalyticsEventName } from './sharing_events'
 import type { SharedAccessPageArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -53,7 +53,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     if (await feedback.change(change, messages, { showsSuccess: true })) close()
   }
   const confirmAndSave = async () => {
-    const event = getSharingEventName('save', source)
+    const event = getSharingAnalyticsEventName('save', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.saveTitle,

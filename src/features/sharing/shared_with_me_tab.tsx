@@ -13,7 +13,7 @@ import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './shared_access_page.module.css'
-import { getSharingEventName, getUnshareEventNameSuffix } from './sharing_events'
+import { getSharingAnalyticsEventName, getUnshareAnalyticsEventNameSuffix } from './sharing_events'
 import type { SharedAccessSource } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -55,7 +55,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const leave = async () => {
-    const event = getSharingEventName('removeDevice', source)
+    const event = getSharingAnalyticsEventName('removeDevice', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.leaveTitle,
@@ -64,7 +64,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareEventNameSuffix(source)}`, { 'Device Model Name': name })
+    analytics.track(`${event}_${getUnshareAnalyticsEventNameSuffix(source)}`, { 'Device Model Name': name })
     const messages = { done: texts.left(name), failed: texts.notLeft(name) }
     await feedback.change(sharing.refuseAllShares([id]), messages, { showsSuccess: true })
   }

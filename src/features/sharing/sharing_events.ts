@@ -17,13 +17,13 @@ const eventNames = {
   removeDevice: ['Shared Access_Shared with Me_Remove Device', 'Device Card_Share_Shared with Me_Remove Device'],
 } as const
 
-export const getSharingEventName = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
+export const getSharingAnalyticsEventName = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
   eventNames[what][source === 'profile' ? 0 : 1]
 
-export const getAccessRightsEventProperties = (rights: AccessRightsType) => ({
+export const getAccessRightsAnalyticsProperties = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })
 
 /** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
-export const getUnshareEventNameSuffix = (source: SharedAccessSource): string =>
+export const getUnshareAnalyticsEventNameSuffix = (source: SharedAccessSource): string =>
   source === 'profile' ? 'Confirm' : 'Remove'

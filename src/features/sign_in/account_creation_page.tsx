@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
-import { NotificationPrompt } from '../../domain/session/notification_prompt'
+import { NotificationPermissionPrompt } from '../../domain/session/notification_prompt'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
@@ -33,7 +33,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const cloud = useDependency(CloudProvider)
   const auth = useDependency(AuthUseCase)
   const biometry = useDependency(BiometryUseCase)
-  const notifications = useDependency(NotificationPrompt)
+  const notifications = useDependency(NotificationPermissionPrompt)
   const choices = useDependency(PreferenceStore)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

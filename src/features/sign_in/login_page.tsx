@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
-import { NotificationPrompt } from '../../domain/session/notification_prompt'
+import { NotificationPermissionPrompt } from '../../domain/session/notification_prompt'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -28,7 +28,7 @@ import { BiometricUnlockPanel } from './unlock_panel'
 export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
   const auth = useDependency(AuthUseCase)
   const tokens = useDependency(TokenStorageUseCase)
-  const notifications = useDependency(NotificationPrompt)
+  const notifications = useDependency(NotificationPermissionPrompt)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()

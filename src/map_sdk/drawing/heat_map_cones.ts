@@ -2,14 +2,14 @@ import { destination } from '@turf/turf'
 import type { Feature, Position } from 'geojson'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { createGeoJsonFeature } from '../engine/feature_source'
-import { getGeoJsonPosition } from '../geometry/measurer'
+import { convertCoordinatesToGeoJson } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_direction_cones'
 
 /**
  * A cone shows how many photos a camera has taken in one direction. From this zoom on, cones are drawn as areas on
  * the map. At lower zooms, small icons only show the directions.
  */
-export const minHeatMapConeZoom = 17
+export const minMapZoomToShowHeatMapCones = 17
 
 /** By how much the heat map's cones and their labels are enlarged at high zooms, so that they stay readable. */
 interface Growth {
@@ -19,7 +19,7 @@ interface Growth {
 }
 
 export function getHeatMapScaleForZoom(zoom: number, metersPerPixel: number): Growth {
-  const isClose = zoom >= minHeatMapConeZoom
+  const isClose = zoom >= minMapZoomToShowHeatMapCones
   const below = 20 - zoom
   const cone = isClose ? 3 * metersPerPixel + 0.66 + below / (3 - below / 1.3) : 1
   if (cone <= 1) return { cone: 1, label: 1, isClose }
@@ -40,7 +40,7 @@ export function getHeatMapConeLengthFeet(radius: number, ratio: number, growth: 
 
 /** A sector of 60° with its tip at the camera. */
 export function createCircleSectorOutline(tip: LocationCoordinates, reach: number, angle: number): Position[] {
-  const start = getGeoJsonPosition(tip)
+  const start = convertCoordinatesToGeoJson(tip)
   const arc = Array.from({ length: 21 }, (_, step) => placeAt(tip, reach, angle - 30 + 3 * step))
   return [start, ...arc, start]
 }
@@ -52,7 +52,7 @@ function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeM
 }
 
 const placeAt = (from: LocationCoordinates, feet: number, bearing: number): Position =>
-  destination(getGeoJsonPosition(from), feet, bearing, { units: 'feet' }).geometry.coordinates
+  destination(convertCoordinatesToGeoJson(from), feet, bearing, { units: 'feet' }).geometry.coordinates
 
 interface Camera extends LocationCoordinates {
   readonly id: string
@@ -97,7 +97,7 @@ export function createHeatMapConeGeoJson(cone: ConePart): Feature {
   const { id, part, radius, ratio, growth, angle, value, size } = cone
   const properties = { part, ratio, angle, value, size }
   if (part === 'direction')
-    return createGeoJsonFeature(id, { type: 'Point', coordinates: getGeoJsonPosition(cone) }, properties)
+    return createGeoJsonFeature(id, { type: 'Point', coordinates: convertCoordinatesToGeoJson(cone) }, properties)
   if (part === 'number') {
     return createGeoJsonFeature(id, { type: 'Point', coordinates: labelPoint(cone, radius, cone, growth) }, properties)
   }

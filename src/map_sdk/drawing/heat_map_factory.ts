@@ -11,7 +11,7 @@ import {
   createHeatMapConeGeoJson,
   getHeatMapConeShapes,
   getHeatMapScaleForZoom,
-  minHeatMapConeZoom,
+  minMapZoomToShowHeatMapCones,
 } from './heat_map_cones'
 import { heatMapLayers, registerHeatMapImages } from './heat_map_layers'
 
@@ -75,7 +75,9 @@ export class HeatMapFactory extends MapFactory {
       },
       layers: heatMapLayers,
     })
-    this.#subscriptions = this.view.cameraState.subscribe(({ zoom }) => zoom >= minHeatMapConeZoom && this.#showCones())
+    this.#subscriptions = this.view.cameraState.subscribe(
+      ({ zoom }) => zoom >= minMapZoomToShowHeatMapCones && this.#showCones(),
+    )
     this.#subscriptions.add(this.view.settled.subscribe(() => void this.#updateRendered()))
   }
 

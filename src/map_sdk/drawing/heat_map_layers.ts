@@ -2,7 +2,7 @@ import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
 import { boldMapFont } from '../engine/fonts'
 import { createCanvasImageData, type MapIconRegistry } from '../engine/map_icon_registry'
-import { minHeatMapConeZoom } from './heat_map_cones'
+import { minMapZoomToShowHeatMapCones } from './heat_map_cones'
 
 /** Colors of the heat map, from few to many photos. */
 const heatColors = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
@@ -39,7 +39,7 @@ const coneSource = { source: 'heat_map_cone_source' }
  * Common properties of the layers that show a camera's directions as cones in their real size. These layers are only
  * visible when the user has zoomed in.
  */
-const closeUpCones = { ...coneSource, minzoom: minHeatMapConeZoom }
+const closeUpCones = { ...coneSource, minzoom: minMapZoomToShowHeatMapCones }
 const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
 export const heatMapLayers: readonly LayerSpecification[] = [

@@ -1,6 +1,6 @@
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { getDistanceToLine, getLineTapToleranceMeters } from '../geometry/distances'
-import { getGeoJsonPosition, lineLength } from '../geometry/measurer'
+import { convertCoordinatesToGeoJson, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { zIndexPrefixByShapeKind } from './map_drawing_order'
@@ -19,7 +19,7 @@ type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 const drawLine = (line: OrderedPolyline) =>
   createGeoJsonFeature(
     line.id,
-    { type: 'LineString', coordinates: line.points.map(getGeoJsonPosition) },
+    { type: 'LineString', coordinates: line.points.map(convertCoordinatesToGeoJson) },
     { ...getLineStyleWithDefaults({ lineColor: 'black', ...line }), zIndex: line.zIndex },
   )
 

@@ -1,7 +1,7 @@
 import type { Subscription } from 'rxjs'
 import { isSameAs } from '../../models/location_coordinates'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { convertAreaToGeoJson, getGeoJsonPosition } from '../geometry/measurer'
+import { convertAreaToGeoJson, convertCoordinatesToGeoJson } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
 import {
@@ -33,7 +33,9 @@ interface Outline extends DrawingOptions {
 const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }: Outline) =>
   createGeoJsonFeature(
     id,
-    isArea ? convertAreaToGeoJson([points]) : { type: 'LineString', coordinates: points.map(getGeoJsonPosition) },
+    isArea
+      ? convertAreaToGeoJson([points])
+      : { type: 'LineString', coordinates: points.map(convertCoordinatesToGeoJson) },
     {
       ...getLineStyleWithDefaults({ lineColor: fallbackColor, ...line }),
       fillColor,

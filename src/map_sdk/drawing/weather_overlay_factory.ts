@@ -1,4 +1,4 @@
-import { freshDataUrlSuffix } from '../engine/cached_fetch'
+import { urlSuffixRequiringFreshData } from '../engine/cached_fetch'
 import { MapOverlayFactory } from './overlay_factory'
 
 /** Weather overlays and their codes at the weather service. */
@@ -26,6 +26,6 @@ export class WeatherOverlayFactory extends MapOverlayFactory {
     const time = minutesFromNow === 0 ? 'current' : `${sign}${Math.abs(minutesFromNow)}min`
     // The ID changes every five minutes, so that the overlay is loaded again.
     const id = `weather_overlay_${codes}_${time}_${Math.floor(Date.now() / updateIntervalMs)}`
-    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + freshDataUrlSuffix, 50)
+    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + urlSuffixRequiringFreshData, 50)
   }
 }

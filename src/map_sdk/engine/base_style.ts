@@ -9,7 +9,7 @@ export type MapStyleLoader = (services: MapServiceConfig, signal: AbortSignal) =
 export type CommonMapStyles = 'satellite' | 'hybrid' | 'light' | 'terrain' | 'standard' | 'standardSatellite' | 'none'
 export type MapTheme = 'light' | 'dark' | 'system'
 
-export function getCommonMapStyleLoader(style: CommonMapStyles, theme: MapTheme): MapStyleLoader {
+export function getBaseMapStyleLoader(style: CommonMapStyles, theme: MapTheme): MapStyleLoader {
   switch (style) {
     case 'satellite':
       return createMapStyleLoader('mapbox://styles/mapbox/satellite-v9')
@@ -22,9 +22,9 @@ export function getCommonMapStyleLoader(style: CommonMapStyles, theme: MapTheme)
         withLighterHillshade(await createMapStyleLoader('mapbox://styles/mapbox/outdoors-v12')(...args))
     // The service's own "standard" styles don't work with our map engine. These are the closest alternatives.
     case 'standard':
-      return async (...args) => withTerrain(await getCommonMapStyleLoader('light', 'light')(...args))
+      return async (...args) => withTerrain(await getBaseMapStyleLoader('light', 'light')(...args))
     case 'standardSatellite':
-      return async (...args) => withTerrain(await getCommonMapStyleLoader('hybrid', theme)(...args))
+      return async (...args) => withTerrain(await getBaseMapStyleLoader('hybrid', theme)(...args))
     case 'none':
       return async () => builtInWorldMapStyle
   }

@@ -5,11 +5,11 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 /** The first ring is the outline, the others are holes. */
 export type PolygonRings = readonly (readonly LocationCoordinates[])[]
 
-export const getGeoJsonPosition = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
+export const convertCoordinatesToGeoJson = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
 /** Repeats the first point at the end, as GeoJSON requires. */
 function closedRing(ring: readonly LocationCoordinates[]): Position[] {
-  const positions = ring.map(getGeoJsonPosition)
+  const positions = ring.map(convertCoordinatesToGeoJson)
   const [first, last] = [positions[0], positions.at(-1)]
   const isClosed = first?.[0] === last?.[0] && first?.[1] === last?.[1]
   return first && !isClosed ? [...positions, first] : positions
@@ -58,7 +58,8 @@ export function lineLength(points: readonly LocationCoordinates[]): number {
     .slice(1)
     .reduce(
       (sum, point, index) =>
-        sum + distance(getGeoJsonPosition(points[index] ?? point), getGeoJsonPosition(point), inMeters),
+        sum +
+        distance(convertCoordinatesToGeoJson(points[index] ?? point), convertCoordinatesToGeoJson(point), inMeters),
       0,
     )
 }
@@ -79,7 +80,7 @@ export function isOutlineSelfCrossing(ring: readonly LocationCoordinates[]): boo
 /** Whether a point is inside an area. A point on the outline counts as inside, a point in a hole doesn't. */
 export function containsPoint(rings: PolygonRings, point: LocationCoordinates): boolean {
   const closed = rings.map(closedRing).filter(({ length }) => length >= 4)
-  return closed.length > 0 && booleanPointInPolygon(getGeoJsonPosition(point), toPolygon(closed))
+  return closed.length > 0 && booleanPointInPolygon(convertCoordinatesToGeoJson(point), toPolygon(closed))
 }
 
 /** Whether the holes of an area are inside its outline. Checks only the corners of the holes. */

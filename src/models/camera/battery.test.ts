@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { hasBatteryForFirmwareUpdate, hasBatteryForLiveView } from './battery'
+import { hasEnoughBatteryForFirmwareUpdate, hasEnoughBatteryForLiveView } from './battery'
 import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 
 it.each<[BatteryLevel, ExternalBatteryLevel | undefined, boolean, boolean]>([
@@ -13,6 +13,6 @@ it.each<[BatteryLevel, ExternalBatteryLevel | undefined, boolean, boolean]>([
   'a battery at %s with an external one at %s is sufficient for an update: %s, for live view: %s',
   (battery, outside, ...enough) => {
     const camera = { battery, externalBatteryLevel: outside }
-    expect([hasBatteryForFirmwareUpdate(camera), hasBatteryForLiveView(camera)]).toEqual(enough)
+    expect([hasEnoughBatteryForFirmwareUpdate(camera), hasEnoughBatteryForLiveView(camera)]).toEqual(enough)
   },
 )

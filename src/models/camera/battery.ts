@@ -23,10 +23,10 @@ const enoughForUpdate: readonly BatteryLevel[] = ['level45', 'level55', 'level75
 const enoughOutsideForUpdate: readonly (ExternalBatteryLevel | undefined)[] = ['bar3', 'bar4']
 
 /** Whether the battery lasts for a firmware update. An interrupted update would make the device unusable. */
-export const hasBatteryForFirmwareUpdate = ({ battery, externalBatteryLevel }: Powered): boolean =>
+export const hasEnoughBatteryForFirmwareUpdate = ({ battery, externalBatteryLevel }: Powered): boolean =>
   enoughForUpdate.includes(battery) || enoughOutsideForUpdate.includes(externalBatteryLevel)
 
 const enoughOutsideForLiveView: readonly (ExternalBatteryLevel | undefined)[] = ['bar2', 'bar3', 'bar4']
 
-export const hasBatteryForLiveView = ({ battery, externalBatteryLevel }: Powered): boolean =>
+export const hasEnoughBatteryForLiveView = ({ battery, externalBatteryLevel }: Powered): boolean =>
   (battery !== 'unknown' && !isBatteryLow(battery)) || enoughOutsideForLiveView.includes(externalBatteryLevel)

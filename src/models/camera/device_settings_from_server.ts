@@ -60,7 +60,7 @@ export interface DeviceSettingsWithStatus {
  * Merges groups of settings. If several groups have the same setting, the last one counts. Undefined if there are no
  * groups.
  */
-export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceSettingsWithStatus | undefined {
+export function mergeAppliedAndPendingSettings(groups: readonly ValuesModel[]): DeviceSettingsWithStatus | undefined {
   const [first] = groups
   if (!first) return undefined
   const values = new Map<string, unknown>()

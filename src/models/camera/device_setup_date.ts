@@ -8,4 +8,4 @@ export function getDeviceSetupDate({
 }
 
 /** No device was set up before this day. */
-export const earliestDeviceSetupDate = Temporal.PlainDate.from('2015-01-01')
+export const earliestPossibleDeviceSetupDate = Temporal.PlainDate.from('2015-01-01')

@@ -1,6 +1,6 @@
 import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import type { AppCameraModel } from './app_camera_model'
-import { hasBatteryForLiveView } from './battery'
+import { hasEnoughBatteryForLiveView } from './battery'
 import { getLiveViewSecondsLeft } from './camera_subscription'
 import { hasPermission } from './device_access_rights'
 import { supportsLiveView } from './device_kind'
@@ -59,7 +59,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   const isInPlan = !subscription?.liveViewSupported || subscription.liveViewEnabled
   if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
   if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
-  if (!hasBatteryForLiveView(camera)) return 'lowBattery'
+  if (!hasEnoughBatteryForLiveView(camera)) return 'lowBattery'
   if (subscription && getLiveViewSecondsLeft(subscription) === 0) return 'outOfMinutes'
   if (isCameraNotReady) return 'cameraNotReady'
   if (camera.isForeign || base !== 'active') return base

@@ -63,7 +63,7 @@ export function getEditableFieldsOfDeerProfile(
   }
 }
 
-export function deerProfileModificationToJson(data: DeerProfileModificationData) {
+export function serializeEditableDeerProfileFields(data: DeerProfileModificationData) {
   return {
     name: data.name,
     dateFirstSeen: formatSightingTimeAsIso(data.dateFirstSeen),

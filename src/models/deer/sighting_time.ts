@@ -36,4 +36,7 @@ export const createSightingTimeFromDate = (day: Temporal.PlainDate): SightingTim
   isUtc: false,
 })
 
-export const getNowAsSightingTime = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })
+export const createSightingTimeFromPhoneClock = (): SightingTime => ({
+  wall: Temporal.Now.plainDateTimeISO(),
+  isUtc: false,
+})

@@ -104,7 +104,7 @@ const StoredPresetModel = z.object({
 export const parseStoredFilterPreset = (stored: StoredFilterPreset): SavedFilterPresetModel | undefined =>
   parseObjectWithSchema(StoredPresetModel, stored, 'saved filter')?.data
 
-export const filterPresetToJson = ({ id, name, filter, createdAt }: SavedFilterPresetModel): StoredFilterPreset => ({
+export const serializeFilterPreset = ({ id, name, filter, createdAt }: SavedFilterPresetModel): StoredFilterPreset => ({
   id,
   name,
   filter: {

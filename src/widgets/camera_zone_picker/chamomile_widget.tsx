@@ -4,7 +4,7 @@ import { createRingSegmentSvgPath, getPointAtAngle, getPointerOffsetFromCenter }
 import { compassPoints, graphicalControlTexts } from '../graphical_controls/graphical_control_texts'
 import {
   findRotationZoneIndexAtPoint,
-  firstCameraRotationZoneStartAngle,
+  firstRotationZoneStartAngle,
   rotationZoneWidthDegrees,
 } from './camera_zone_angles'
 import styles from './chamomile_widget.module.css'
@@ -95,10 +95,10 @@ export function ChamomileWidget(props: FlowerProps) {
   )
 }
 
-const middleOf = (zone: number): number => firstCameraRotationZoneStartAngle + (zone + 0.5) * rotationZoneWidthDegrees
+const middleOf = (zone: number): number => firstRotationZoneStartAngle + (zone + 0.5) * rotationZoneWidthDegrees
 
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
-  const from = firstCameraRotationZoneStartAngle + zone * rotationZoneWidthDegrees
+  const from = firstRotationZoneStartAngle + zone * rotationZoneWidthDegrees
   const at = getPointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
   // Rotates each label to fit its zone, but never upside down.
   const turned = ((zone % 3) - 1) * rotationZoneWidthDegrees

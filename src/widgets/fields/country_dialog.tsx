@@ -1,7 +1,7 @@
 import { useId, useMemo, useState } from 'react'
 import type { UserRegion } from '../../kernel/app_config'
 import type { DialogProps } from '../../kernel/feedback'
-import { type CountryWithDialingCode, findCountries } from '../../utils/phone_countries'
+import { type CountryWithDialingCode, searchCountries } from '../../utils/phone_countries'
 import { EditorDialog } from '../frames/editor_dialog'
 import styles from './country_dialog.module.css'
 import { CountryFlag } from './country_flag'
@@ -67,7 +67,7 @@ function EndOfList({ onSeen }: { readonly onSeen: () => void }) {
 
 /** In the US region, the US and Canada come first. Elsewhere, the order is alphabetical. */
 function countriesFor(region: UserRegion, query: string): readonly CountryWithDialingCode[] {
-  const found = findCountries(query)
+  const found = searchCountries(query)
   if (region === 'us') return found
   const { compare } = new Intl.Collator('en')
   return [...found].sort((a, b) => compare(a.name, b.name))

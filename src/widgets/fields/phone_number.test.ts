@@ -3,8 +3,8 @@ import examples from 'libphonenumber-js/mobile/examples'
 import { expect, it } from 'vitest'
 import {
   formatNationalPhoneNumber,
-  formatPhoneInput,
   formatPhoneNumberForStorage,
+  formatPhoneNumberInput,
   getPhoneNumberError,
   parseStoredPhoneNumber,
   removeNonDigits,
@@ -22,13 +22,13 @@ it.each([
   ['US', '', '', ''],
   ['US', '+44740', '+44740', '+44740'],
 ] as const)('%s: "%s" is shown as "%s" and stored as "%s"', (country, typed, shown, stored) => {
-  const entry = formatPhoneInput(typed, country)
+  const entry = formatPhoneNumberInput(typed, country)
   expect(entry.text).toBe(shown)
   expect(formatPhoneNumberForStorage(entry)).toBe(stored)
 })
 
 it('detects the country of an international number', () => {
-  expect(formatPhoneInput('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
+  expect(formatPhoneNumberInput('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
   expect(parseStoredPhoneNumber('+16045551234')?.country).toBe('CA')
   expect(parseStoredPhoneNumber('4155552671')).toBeUndefined()
 })

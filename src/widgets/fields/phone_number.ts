@@ -10,7 +10,7 @@ import {
 import type { UserRegion } from '../../kernel/app_config'
 
 /** Content of a phone number field: the country, and the number in the country's format. */
-export interface PhoneFieldValue {
+export interface PhoneNumberFieldValue {
   readonly country: CountryCode
   readonly text: string
 }
@@ -34,14 +34,14 @@ export const getCountryDialCode = (country: CountryCode): string => `+${getCount
  * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines
  * the country. It isn't formatted until the number is complete.
  */
-export function formatPhoneInput(text: string, country: CountryCode): PhoneFieldValue {
+export function formatPhoneNumberInput(text: string, country: CountryCode): PhoneNumberFieldValue {
   const digits = removeNonDigits(text)
   if (!text.trimStart().startsWith('+')) return { country, text: formatNationalPhoneNumber(digits, country) }
   return parseStoredPhoneNumber(`+${digits}`) ?? { country, text: `+${digits}` }
 }
 
 /** Parses a stored number. Undefined if it isn't valid. */
-export function parseStoredPhoneNumber(international: string): PhoneFieldValue | undefined {
+export function parseStoredPhoneNumber(international: string): PhoneNumberFieldValue | undefined {
   const number = parsePhoneNumberFromString(international)
   if (!number?.isValid()) return undefined
   const country =
@@ -50,7 +50,7 @@ export function parseStoredPhoneNumber(international: string): PhoneFieldValue |
 }
 
 /** Returns the number to store: "+14155552671", or an empty string if there is none. */
-export function formatPhoneNumberForStorage({ country, text }: PhoneFieldValue): string {
+export function formatPhoneNumberForStorage({ country, text }: PhoneNumberFieldValue): string {
   const digits = removeNonDigits(text)
   if (digits === '') return ''
   if (text.startsWith('+')) return `+${digits}`
@@ -58,7 +58,7 @@ export function formatPhoneNumberForStorage({ country, text }: PhoneFieldValue):
   return number?.isValid() ? number.number : getCountryDialCode(country) + digits
 }
 
-export function getPhoneNumberError({ country, text }: PhoneFieldValue): PhoneNumberError | undefined {
+export function getPhoneNumberError({ country, text }: PhoneNumberFieldValue): PhoneNumberError | undefined {
   if (removeNonDigits(text) === '') return 'validatorNonEmpty'
   const isValid = !text.startsWith('+') && parsePhoneNumberFromString(removeNonDigits(text), country)?.isValid()
   return isValid ? undefined : 'validatorNonValidPhone'

@@ -13,12 +13,12 @@ import { CountryFlag } from './country_flag'
 import { fieldTexts as texts } from './field_texts'
 import {
   defaultPhoneCountry,
-  formatPhoneInput,
   formatPhoneNumberForStorage,
+  formatPhoneNumberInput,
   getCountryDialCode,
   getPhoneNumberError,
-  type PhoneFieldValue,
   type PhoneNumberError,
+  type PhoneNumberFieldValue,
   parseStoredPhoneNumber,
   removeNonDigits,
 } from './phone_number'
@@ -50,14 +50,14 @@ export function PhoneNumberField({
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
   const [wasBlurred, setWasBlurred] = useState(false)
-  const [entry, setEntry] = useState<PhoneFieldValue>(
-    () => parseStoredPhoneNumber(initialNumber) ?? formatPhoneInput(initialNumber, initialCountry()),
+  const [entry, setEntry] = useState<PhoneNumberFieldValue>(
+    () => parseStoredPhoneNumber(initialNumber) ?? formatPhoneNumberInput(initialNumber, initialCountry()),
   )
   const problem = getPhoneNumberError(entry)
   const showsProblem =
     (wasBlurred || wasSubmitted) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
 
-  const show = (next: PhoneFieldValue) => {
+  const show = (next: PhoneNumberFieldValue) => {
     setEntry(next)
     onNumber(formatPhoneNumberForStorage(next), getPhoneNumberError(next))
   }
@@ -70,11 +70,11 @@ export function PhoneNumberField({
     const isFormattingDeleted = typed.length === entry.text.length - 1 && before + after === removeNonDigits(entry.text)
     const digitsBefore = isFormattingDeleted ? before.slice(0, -1) : before
     caret.current = after === '' ? undefined : digitsBefore.length
-    show(formatPhoneInput(isFormattingDeleted ? digitsBefore + after : typed, entry.country))
+    show(formatPhoneNumberInput(isFormattingDeleted ? digitsBefore + after : typed, entry.country))
   }
   const chooseCountry = async () => {
     const country = await feedback.dialog(CountryDialog, { region: AppConfig.phoneRegion, chosen: entry.country })
-    if (country) show(formatPhoneInput(entry.text, country))
+    if (country) show(formatPhoneNumberInput(entry.text, country))
   }
   // Formatting inserts brackets and spaces, which would leave the caret in the wrong place. So this puts the caret
   // after the same digit as before.

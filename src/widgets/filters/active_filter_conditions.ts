@@ -31,7 +31,7 @@ import { formatDate, formatRange, formatTimeOfDay } from '../../utils/date_forma
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { moonIcons } from '../icons/battery_and_moon_icons'
 import type { IconComponent } from '../icons/icon'
-import { FourKMedia, HdMedia } from '../icons/media_and_sky_icons'
+import { FourKMediaIcon, HdMediaIcon } from '../icons/media_and_sky_icons'
 import { filterTexts as texts } from './filter_texts'
 
 /** An icon, with a short text if there is space for it. */
@@ -149,8 +149,8 @@ export function getActiveFilterConditions(
     ),
     ...flag('onlyVideo', 'video', texts.filterVideo, Video),
     ...flag('onlyFavorites', 'favorite', texts.filterFavorite, Heart),
-    ...flag('onlyHq', 'hdMedia', texts.filterHq, HdMedia),
-    ...flag('only4kHqPhotos', 'fourKMedia', texts.filter4K, FourKMedia),
+    ...flag('onlyHq', 'hdMedia', texts.filterHq, HdMediaIcon),
+    ...flag('only4kHqPhotos', 'fourKMedia', texts.filter4K, FourKMediaIcon),
     ...flag('onlyOnDemand', 'onDemand', texts.filterOnDemand, Pointer),
     ...isOn(
       {

@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import {
-  getChoiceFilterAnalyticsProperties,
+  getMultiValueFilterAnalyticsProperties,
   getRangeFilterAnalyticsProperties,
   getTagFilterAnalyticsProperties,
   trackFilterRowInteraction,
 } from './filter_analytics'
 
 const tendencies = { type: 'PressureTendency', onMap: 'Pressure', all: ['rising', 'falling'] }
-const rising = getChoiceFilterAnalyticsProperties(tendencies, ['rising'])
+const rising = getMultiValueFilterAnalyticsProperties(tendencies, ['rising'])
 const warm = getRangeFilterAnalyticsProperties('temperature', 20, 50.5, '°F')
 
 it.each([

@@ -133,7 +133,7 @@ export const getTagFilterAnalyticsProperties = (tags: readonly string[]): Filter
  * Event properties for selected values. Events of the gallery say for each possible value whether it is selected.
  * Events of the heat map only list the selected values.
  */
-export function getChoiceFilterAnalyticsProperties<T extends string>(
+export function getMultiValueFilterAnalyticsProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
   nameOf: (member: T) => string = String,

@@ -67,7 +67,7 @@ interface GlassDialogProps {
 }
 
 /** Frosted dialog, for use over photos, maps and bright backgrounds. Slightly blurs the screen behind it. */
-export function GlassDialog({ title, picture, children, actions }: GlassDialogProps) {
+export function FrostedGlassDialog({ title, picture, children, actions }: GlassDialogProps) {
   return (
     <div className={styles.glass} data-frame="glass">
       <div className={`${styles.text} ${styles.glassContent} ${text.bodyMedium}`}>

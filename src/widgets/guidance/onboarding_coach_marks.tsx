@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import {
-  getTourPartCompletionPreference,
+  getTourPartCompletionStorageKey,
   OnboardingCoachmarkTour,
   type OnboardingTourPart,
 } from '../../domain/guidance/onboarding_tour'
@@ -19,7 +19,7 @@ interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
 export function OnboardingCoachMarks({ segment, marks, whileShown }: TourMarksProps) {
   const tour = useDependency(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)
-  const [isFinished] = useStoredPreference(getTourPartCompletionPreference(segment))
+  const [isFinished] = useStoredPreference(getTourPartCompletionStorageKey(segment))
   useEffect(() => {
     let isCurrent = true
     void tour.shouldShow(segment).then(isWanted => isCurrent && setIsDue(isWanted))

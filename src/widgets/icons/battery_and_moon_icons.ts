@@ -16,10 +16,10 @@ function battery(share: number): IconComponent {
   ])
 }
 
-export const Battery100PercentFull = battery(1)
-export const Battery75PercentFull = battery(0.75)
-export const Battery50PercentFull = battery(0.5)
-export const Battery25PercentFull = battery(0.25)
+export const Battery100PercentFullIcon = battery(1)
+export const Battery75PercentFullIcon = battery(0.75)
+export const Battery50PercentFullIcon = battery(0.5)
+export const Battery25PercentFullIcon = battery(0.25)
 
 /**
  * Creates the icon of a moon phase. `lit` is the outline of the moon's illuminated part, as seen from the northern

@@ -21,14 +21,17 @@ function hopperLevel(percent: number) {
   return createIcon(`hopper-${percent}`, 'M5 3h14v13l-4 5H9l-4-5z', `M8 ${16 - height}h8v${height}l-2 2h-4l-2-2z`)
 }
 
-export const Hopper5PercentFull = hopperLevel(5)
-export const Hopper10PercentFull = hopperLevel(10)
-export const Hopper20PercentFull = hopperLevel(20)
-export const Hopper40PercentFull = hopperLevel(40)
-export const Hopper60PercentFull = hopperLevel(60)
-export const Hopper80PercentFull = hopperLevel(80)
-export const Hopper100PercentFull = hopperLevel(100)
-export const HopperLevelUnknown = createIcon('hopper-pending', 'M5 3h14v13l-4 5H9l-4-5zM9 11h.01M12 11h.01M15 11h.01')
+export const Hopper5PercentFullIcon = hopperLevel(5)
+export const Hopper10PercentFullIcon = hopperLevel(10)
+export const Hopper20PercentFullIcon = hopperLevel(20)
+export const Hopper40PercentFullIcon = hopperLevel(40)
+export const Hopper60PercentFullIcon = hopperLevel(60)
+export const Hopper80PercentFullIcon = hopperLevel(80)
+export const Hopper100PercentFullIcon = hopperLevel(100)
+export const HopperLevelUnknownIcon = createIcon(
+  'hopper-pending',
+  'M5 3h14v13l-4 5H9l-4-5zM9 11h.01M12 11h.01M15 11h.01',
+)
 
 export const WeatherStationIcon = createIcon(
   'weather-station',
@@ -46,19 +49,19 @@ function sdCard(percent: number) {
   return createIcon(`sd-card-${percent}`, card, `M8 ${19 - height}h8v${height}h-8z`)
 }
 
-export const SdCard10PercentFull = sdCard(10)
-export const SdCard25PercentFull = sdCard(25)
-export const SdCard50PercentFull = sdCard(50)
-export const SdCard75PercentFull = sdCard(75)
-export const SdCard90PercentFull = sdCard(90)
-export const SdCard100PercentFull = sdCard(100)
-export const SdCardUsageUnknown = createIcon('sd-card-pending', `${card}M9 14h.01M12 14h.01M15 14h.01`)
+export const SdCard10PercentFullIcon = sdCard(10)
+export const SdCard25PercentFullIcon = sdCard(25)
+export const SdCard50PercentFullIcon = sdCard(50)
+export const SdCard75PercentFullIcon = sdCard(75)
+export const SdCard90PercentFullIcon = sdCard(90)
+export const SdCard100PercentFullIcon = sdCard(100)
+export const SdCardUsageUnknownIcon = createIcon('sd-card-pending', `${card}M9 14h.01M12 14h.01M15 14h.01`)
 export const SdCardErrorIcon = createIcon('sd-card-erase', `${card}M9.5 11.5l5 5M14.5 11.5l-5 5`)
 /** SD card on which new photos overwrite the oldest ones. */
-export const SdCardOverwriting = createIcon('sd-card-dvr', `${card}M15 13a3 3 0 1 0 0 3M15.5 11v2.5H13`)
+export const SdCardOverwritingIcon = createIcon('sd-card-dvr', `${card}M15 13a3 3 0 1 0 0 3M15.5 11v2.5H13`)
 
 /** The icon set's plug, redrawn as a single path to save elements, since it is on nearly every device card. */
-export const ExternalBatteryLevelUnknown = createIcon(
+export const ExternalBatteryLevelUnknownIcon = createIcon(
   'aux-pending',
   'M9 8V2M15 8V2M12 22v-5M17 8a1 1 0 0 1 1 1v4a4 4 0 0 1-4 4h-4a4 4 0 0 1-4-4V9a1 1 0 0 1 1-1z',
 )

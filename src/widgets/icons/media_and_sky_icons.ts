@@ -4,9 +4,12 @@ import { createIcon } from './create_icon'
 
 const frame = 'M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2'
 const letterH = 'M6 9v6M10 9v6M6 12h4'
-export const HdMedia = createIcon('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
-export const HighQualityMedia = createIcon('hq', `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`)
-export const FourKMedia = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
+export const HdMediaIcon = createIcon('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
+export const HighQualityMediaIcon = createIcon(
+  'hq',
+  `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`,
+)
+export const FourKMediaIcon = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
 /** Field of view of a camera. */
 export const Panorama180Degrees = createIcon(

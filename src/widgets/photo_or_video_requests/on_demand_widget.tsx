@@ -1,6 +1,6 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { PhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
+import type { LocalPhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
 import type { OnDemandState } from '../../models/camera/photo_and_video_request_state'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
@@ -29,7 +29,7 @@ const steps: Partial<Record<OnDemandState, Step>> = {
 /** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
 export function getPhotoOrVideoRequestProgress(
   state: OnDemandState | undefined,
-  moment: PhotoOrVideoRequestState | undefined,
+  moment: LocalPhotoOrVideoRequestState | undefined,
 ): Step | undefined {
   if (moment === 'sending') return { sign: ring, text: texts.sending }
   if (moment === 'timedOut') {

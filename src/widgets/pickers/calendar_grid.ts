@@ -1,14 +1,14 @@
 import {
-  type AvailableDateRange,
   type BoundedDateRange,
   countMonthsBetween,
   getFirstDayOfMonth,
-  getFirstDayOfWeek,
+  getWeekdayThatStartsWeek,
+  type SelectableDateRange,
 } from '../../utils/calendar_periods'
 import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
-import { type CalendarCellDate, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
+import { type CalendarCellDate, getCalendarMonthPageCells, getCalendarYearPageCells, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
@@ -23,20 +23,20 @@ export interface CalendarGridLayout {
   readonly textOf: (cell: CalendarCellDate) => string
   /** Full name of a cell for screen readers, including what the heading and the column show. */
   readonly labelOf: (cell: CalendarCellDate, column: number) => string
-  readonly bounds: AvailableDateRange
+  readonly bounds: SelectableDateRange
   /** How far each key moves the focus. */
   readonly steps: Readonly<Record<string, Temporal.DurationLike>>
   readonly previous: string
   readonly next: string
 }
 
-export function createCalendarGrid(type: CalendarType, bounds: AvailableDateRange): CalendarGridLayout {
+export function createCalendarGrid(type: CalendarType, bounds: SelectableDateRange): CalendarGridLayout {
   return showsDays(type) ? gridOfDays(bounds) : gridOfMonths(bounds)
 }
 
-function gridOfDays(bounds: AvailableDateRange): CalendarGridLayout {
+function gridOfDays(bounds: SelectableDateRange): CalendarGridLayout {
   const start = getFirstDayOfMonth(bounds.first)
-  const weekStart = getFirstDayOfWeek()
+  const weekStart = getWeekdayThatStartsWeek()
   const firstOf = (page: number) => start.add({ months: page })
   return {
     unit: 'day',
@@ -44,7 +44,7 @@ function gridOfDays(bounds: AvailableDateRange): CalendarGridLayout {
     pageOf: date => countMonthsBetween(start, date),
     firstOf,
     titleOf: page => monthAndYear(firstOf(page)),
-    cellsOf: page => getCalendarCellsOfMonth(firstOf(page), weekStart),
+    cellsOf: page => getCalendarMonthPageCells(firstOf(page), weekStart),
     cellOf: date => `${date}`,
     textOf: cell => `${Number(cell.slice(-2))}`,
     labelOf: (cell, column) => {
@@ -58,14 +58,14 @@ function gridOfDays(bounds: AvailableDateRange): CalendarGridLayout {
   }
 }
 
-function gridOfMonths({ first, last }: AvailableDateRange): CalendarGridLayout {
+function gridOfMonths({ first, last }: SelectableDateRange): CalendarGridLayout {
   return {
     unit: 'month',
     count: last.year - first.year + 1,
     pageOf: date => date.year - first.year,
     firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
     titleOf: page => `${first.year + page}`,
-    cellsOf: (page, range) => getCalendarCellsOfYear(first.year + page, range),
+    cellsOf: (page, range) => getCalendarYearPageCells(first.year + page, range),
     cellOf: date => `${getFirstDayOfMonth(date)}`,
     textOf: monthOf,
     labelOf: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,

@@ -1,10 +1,10 @@
 import {
-  type AvailableDateRange,
   BoundedDateRange,
-  getEarlierDate,
+  getEarlierOfTwoDates,
   getFirstDayOfMonth,
-  getLaterDate,
+  getLaterOfTwoDates,
   isDateAfter,
+  type SelectableDateRange,
   startOfWeek,
 } from '../../utils/calendar_periods'
 import { padToTwoDigits } from '../../utils/date_formats'
@@ -12,8 +12,8 @@ import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 
-export function clampDate(date: Temporal.PlainDate, { first, last }: AvailableDateRange): Temporal.PlainDate {
-  return getLaterDate(getEarlierDate(date, last), first)
+export function clampDate(date: Temporal.PlainDate, { first, last }: SelectableDateRange): Temporal.PlainDate {
+  return getLaterOfTwoDates(getEarlierOfTwoDates(date, last), first)
 }
 
 /**
@@ -23,24 +23,27 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: AvailableDa
  */
 export function getFirstDayOfTappedPeriod(
   type: CalendarType,
-  bounds: AvailableDateRange,
+  bounds: SelectableDateRange,
   tapped: Temporal.PlainDate,
   extendToWeekEnd = false,
 ): Temporal.PlainDate {
   if (type === 'quarter') {
     const lastStart = getFirstDayOfMonth(bounds.last).subtract({ months: 2 })
-    return getLaterDate(getEarlierDate(getFirstDayOfMonth(tapped), lastStart), getFirstDayOfMonth(bounds.first))
+    return getLaterOfTwoDates(
+      getEarlierOfTwoDates(getFirstDayOfMonth(tapped), lastStart),
+      getFirstDayOfMonth(bounds.first),
+    )
   }
   if (type !== 'week') return tapped
   const monday = startOfWeek(tapped)
   const isInLastWeek = isDateAfter(tapped.add({ days: 6 }), bounds.last) && monday.equals(startOfWeek(bounds.last))
-  if (extendToWeekEnd && isInLastWeek) return getLaterDate(monday, bounds.first)
+  if (extendToWeekEnd && isInLastWeek) return getLaterOfTwoDates(monday, bounds.first)
   return BoundedDateRange.forPeriod('week', tapped, bounds).start
 }
 
 export function getSelectedDateRange(
   type: CalendarType,
-  bounds: AvailableDateRange,
+  bounds: SelectableDateRange,
   selected: Temporal.PlainDate,
 ): BoundedDateRange {
   return BoundedDateRange.forPeriod(type, getFirstDayOfTappedPeriod(type, bounds, selected), bounds)
@@ -72,7 +75,7 @@ type Cells = readonly (CalendarCellDate | undefined)[]
  * Returns the cells of a month in the calendar: a blank for each weekday before the first of the month, then the
  * days.
  */
-export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
+export function getCalendarMonthPageCells(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + padToTwoDigits(index + 1))
   return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
@@ -83,7 +86,7 @@ export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWee
  * range extends over New Year, the pages of both years show the whole range. Blank cells keep each month in its usual
  * column.
  */
-export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | undefined): Cells {
+export function getCalendarYearPageCells(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)
   if (!range || range.start.year === range.end.year) return all
   const monthsAfter = range.end.month

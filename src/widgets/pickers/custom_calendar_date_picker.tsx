@@ -2,7 +2,7 @@ import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { type AvailableDateRange, type BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
+import { type BoundedDateRange, getCurrentPhoneDate, type SelectableDateRange } from '../../utils/calendar_periods'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { Icon } from '../icons/icon'
 import { getNearestPageIndex, PageController } from '../pager/page_controller'
@@ -20,7 +20,7 @@ interface CalendarProps {
    * The first and last day that can be selected. A calendar of months offers all months from the first day's month to
    * the last day's month.
    */
-  readonly bounds: AvailableDateRange
+  readonly bounds: SelectableDateRange
   /** Gets the selected day, or the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
   /**

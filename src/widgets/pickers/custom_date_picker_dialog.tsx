@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import type { AvailableDateRange } from '../../utils/calendar_periods'
+import type { SelectableDateRange } from '../../utils/calendar_periods'
 import { selectionLabel } from '../../utils/chart_period_labels'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { DialogTextButton } from '../frames/dialog_frames'
@@ -18,7 +18,7 @@ interface DatePickerOptions {
    * The first and last day that can be selected. If the user selects whole months, every month from the first day's
    * to the last day's can be selected.
    */
-  readonly bounds: AvailableDateRange
+  readonly bounds: SelectableDateRange
   readonly initialDate?: Temporal.PlainDate | undefined
   readonly calendarType?: CalendarType
   /**

@@ -1,5 +1,5 @@
 import text from '../../theme/text.module.css'
-import { getFirstDayOfWeek } from '../../utils/calendar_periods'
+import { getWeekdayThatStartsWeek } from '../../utils/calendar_periods'
 import { weekdayNames } from '../../utils/format_texts'
 import styles from './weekday_initials_row.module.css'
 
@@ -8,7 +8,7 @@ import styles from './weekday_initials_row.module.css'
  * weekday.
  */
 export function WeekdayInitialsRow() {
-  const start = getFirstDayOfWeek() - 1
+  const start = getWeekdayThatStartsWeek() - 1
   return (
     <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
       {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (

@@ -1,9 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type MovedListItemPosition, SortGesture, type SortGestureOptions } from './sort_gesture'
+import {
+  DragToReorderGesture,
+  type DragToReorderGestureOptions,
+  type MovedListItemPosition,
+} from './drag_to_reorder_gesture'
 import type { ListItemDragState } from './sort_positions'
 
-interface SortingOptions extends Pick<SortGestureOptions, 'startedBy' | 'getMovableEntries'> {
+interface SortingOptions extends Pick<DragToReorderGestureOptions, 'startedBy' | 'getMovableEntries'> {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
   readonly onMoved: (moved: MovedListItemPosition) => void
@@ -32,7 +36,7 @@ export function useDragToReorder({
   useEffect(() => {
     if (!list.current || !scroller.current) return
     let isUnmounting = false
-    const gesture = new SortGesture({
+    const gesture = new DragToReorderGesture({
       list: list.current,
       scroller: scroller.current,
       startedBy,

@@ -22,7 +22,7 @@ import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from '.
 import { photoOrVideoRequestTexts as texts } from './photo_or_video_request_texts'
 
 /** States of a photo or video request that the camera doesn't report. `timedOut` is only shown for some seconds. */
-export type PhotoOrVideoRequestState = 'sending' | 'timedOut'
+export type LocalPhotoOrVideoRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
 /**
@@ -66,7 +66,7 @@ export class PhotoOrVideoRequestBloc {
       ),
   )
 
-  readonly #moments = new BehaviorSubject<ReadonlyMap<string, PhotoOrVideoRequestState>>(new Map())
+  readonly #moments = new BehaviorSubject<ReadonlyMap<string, LocalPhotoOrVideoRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
   readonly #opened = new DisposableResources()
 
@@ -87,7 +87,7 @@ export class PhotoOrVideoRequestBloc {
   }
 
   /** The state of each camera's latest request, by camera ID. */
-  get requestStates(): ObservableValue<ReadonlyMap<string, PhotoOrVideoRequestState>> {
+  get requestStates(): ObservableValue<ReadonlyMap<string, LocalPhotoOrVideoRequestState>> {
     return this.#moments
   }
 
@@ -171,7 +171,7 @@ export class PhotoOrVideoRequestBloc {
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 
-  #setMoment(id: string, moment: PhotoOrVideoRequestState | undefined): void {
+  #setMoment(id: string, moment: LocalPhotoOrVideoRequestState | undefined): void {
     const moments = new Map(this.#moments.value)
     if (moment) moments.set(id, moment)
     else moments.delete(id)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { ListValuesModel, mergeSettingValues } from '../../../models/camera/device_settings_from_server'
+import { ListValuesModel, mergeAppliedAndPendingSettings } from '../../../models/camera/device_settings_from_server'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
 import { photoBurstOptions, resolveIncompatibleSettings } from './setting_options'
@@ -40,10 +40,12 @@ describe('settings from the server', () => {
         group('Pending', 3, { photoBurst: 3, dvrMode: true }),
       ],
     })
-    const { settings, ...status } = statusSettingsFromValues(mergeSettingValues(deviceSettings), { videoLength: 10 })
+    const { settings, ...status } = statusSettingsFromValues(mergeAppliedAndPendingSettings(deviceSettings), {
+      videoLength: 10,
+    })
     expect(status).toEqual({ status: 'pending', timestampMs: 5, onTheWay: ['photoBurst'] })
     expect(settings).toMatchObject({ photoBurst: 3, dvrMode: true, videoLength: 10 })
-    expect(statusSettingsFromValues(mergeSettingValues([]), { videoLength: 10 })).toMatchObject({
+    expect(statusSettingsFromValues(mergeAppliedAndPendingSettings([]), { videoLength: 10 })).toMatchObject({
       settings: { transmit: true },
       status: 'empty',
     })
@@ -138,7 +140,10 @@ it.each<[boolean, Settings, DeviceWithSettings]>([
 describe('a model without published details', () => {
   const reportedDevice = (model: Model, json: object): DeviceWithSettings => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
-    const { settings } = getSanitizedDeviceSettings({ model, firmware: undefined }, mergeSettingValues(deviceSettings))
+    const { settings } = getSanitizedDeviceSettings(
+      { model, firmware: undefined },
+      mergeAppliedAndPendingSettings(deviceSettings),
+    )
     return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
   }
   const camera = { mode: 'image', resolutionPhoto: '40MP', photoBurst: 9, delayPhoto: 2, timeFormat: '24H' }

@@ -5,7 +5,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
+import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -34,7 +34,7 @@ export function UpdateCameraFirmwareButton({ camera }: { readonly camera: AppCam
   const { id, name } = camera
 
   const update = async () => {
-    if (!hasBatteryForFirmwareUpdate(camera))
+    if (!hasEnoughBatteryForFirmwareUpdate(camera))
       return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
     if (!(await feedback.dialog(ConfirmationDialog, question))) return

@@ -6,13 +6,16 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
-import { LiveViewLowMinutesUseCase, type LowMinutesWarningTiming } from '../../../domain/live_view/live_view_minutes'
+import {
+  LiveViewLowMinutesUseCase,
+  type LiveViewLowMinutesWarningTiming,
+} from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { provideInHomeScope } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
-import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
+import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { getLiveViewSecondsLeft } from '../../../models/camera/camera_subscription'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
@@ -43,7 +46,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: LowMinutesWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: LiveViewLowMinutesWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
 
@@ -278,7 +281,7 @@ export class LiveViewFlow {
   async #warnAboutMinutes(
     camera: AppCameraModel,
     type: LowMinutesPopupType,
-    when: LowMinutesWarningTiming,
+    when: LiveViewLowMinutesWarningTiming,
   ): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.markShown(camera.id, type, when, secondsLeft)
@@ -343,7 +346,7 @@ export class LiveViewFlow {
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
-    if (!hasBatteryForFirmwareUpdate(camera)) {
+    if (!hasEnoughBatteryForFirmwareUpdate(camera)) {
       this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
       return this.#showNotice({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }

@@ -5,11 +5,11 @@ import {
   getPhotoOrVideoRequestEventName,
 } from '../../../domain/devices/device_analytics_properties'
 import {
+  type LocalPhotoOrVideoRequestState,
   PhotoOrVideoRequestBloc,
-  type PhotoOrVideoRequestState,
 } from '../../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -27,13 +27,13 @@ import { requestMediaOrOfferHigherLimit } from '../../plans/plans_api'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
 
-const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
+const OnDemandZoneDialog = createLazyComponent(() => import('./on_demand_zone_dialog'))
 
 /**
  * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all
  * other states of the request.
  */
-export function usePhotoOrVideoRequestState(id: string): PhotoOrVideoRequestState | undefined {
+export function useLocalPhotoOrVideoRequestState(id: string): LocalPhotoOrVideoRequestState | undefined {
   const onDemand = useDependency(PhotoOrVideoRequestBloc)
   return useObservableValue(onDemand.requestStates, moments => moments.get(id))
 }
@@ -47,7 +47,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const moment = usePhotoOrVideoRequestState(camera.id)
+  const moment = useLocalPhotoOrVideoRequestState(camera.id)
   const zones = getPanoramaCameraPhotoDirections(camera)
   const state = camera.onDemandState
 

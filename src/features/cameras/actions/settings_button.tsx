@@ -17,7 +17,7 @@ import { camerasTexts as texts } from '../cameras_texts'
  * A button that opens a device's settings. It has a dot if new firmware is available. Loads the cached settings in
  * advance, so that the page can show them at once.
  */
-export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
+export function DeviceSettingsButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, imei, model, name } = camera
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)

@@ -12,7 +12,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import text from '../../../theme/text.module.css'
-import { formatNumberWithCommas } from '../../../utils/text'
+import { addThousandsSeparators } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
 import {
   getPhotoOrVideoRequestProgress,
@@ -21,7 +21,7 @@ import {
 import { weatherStationReadingTexts } from '../../../widgets/remote_weather_station/weather_station_reading_texts'
 import { IconButton } from '../../../widgets/touch/button'
 import { deviceCardActionTexts } from '../actions/device_card_action_texts'
-import { usePhotoOrVideoRequestState } from '../actions/request_photo_or_video_button'
+import { useLocalPhotoOrVideoRequestState } from '../actions/request_photo_or_video_button'
 import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
@@ -95,7 +95,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           )}
           {newPhotoCounter > 0 && (
             <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
-              {formatNumberWithCommas(newPhotoCounter)}
+              {addThousandsSeparators(newPhotoCounter)}
             </span>
           )}
         </div>
@@ -156,7 +156,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
-  const step = getPhotoOrVideoRequestProgress(camera.onDemandState, usePhotoOrVideoRequestState(camera.id))
+  const step = getPhotoOrVideoRequestProgress(camera.onDemandState, useLocalPhotoOrVideoRequestState(camera.id))
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })

@@ -5,7 +5,7 @@ import {
   type DeviceCardElement,
   type DeviceCardElementConditions,
   type DeviceCardSection,
-  type DeviceCardTapTarget,
+  type DeviceCardTapHandler,
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_element'
 import { DisposableResources } from '../../../kernel/disposables'
@@ -25,7 +25,7 @@ export interface VisibleDeviceCardElements {
   readonly below: readonly DeviceCardSection[]
   readonly button: DeviceCardButton | undefined
   readonly actions: readonly DeviceCardAction[]
-  readonly tap: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'> | undefined
+  readonly tap: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'> | undefined
 }
 
 /**
@@ -67,7 +67,7 @@ export class DeviceCardElementsBloc {
     }
   }
 
-  open(camera: AppCameraModel, { open }: Pick<DeviceCardTapTarget, 'open'>): void {
+  open(camera: AppCameraModel, { open }: Pick<DeviceCardTapHandler, 'open'>): void {
     open(this.get, camera)
   }
 

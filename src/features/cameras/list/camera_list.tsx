@@ -27,7 +27,7 @@ import { getDeviceCardElementsHeightPx } from '../card/device_card_elements_widg
 import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { collapsedDeviceCards, expandedDeviceCards } from './expanded_cards'
+import { collapsedDeviceCardIds, expandedDeviceCardIds } from './expanded_cards'
 import { getCameraListRowTitle, useCameraSorting } from './use_camera_sorting'
 import { useGradualRendering } from './use_gradual_rendering'
 
@@ -69,9 +69,9 @@ export function CameraList(props: CameraListProps) {
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
-  const openedByUser = useObservableValue(choices.of(expandedDeviceCards))
+  const openedByUser = useObservableValue(choices.of(expandedDeviceCardIds))
   const isFolded = useObservableValue(
-    choices.of(collapsedDeviceCards),
+    choices.of(collapsedDeviceCardIds),
     ids => openId === undefined || ids.includes(openId),
   )
   const opened = useMemo(
@@ -146,12 +146,12 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isListed = (choice: typeof expandedDeviceCards) => choices.of(choice).value.includes(id)
-      const isOpen = isListed(expandedDeviceCards) || (id === openId && !isListed(collapsedDeviceCards))
+      const isListed = (choice: typeof expandedDeviceCardIds) => choices.of(choice).value.includes(id)
+      const isOpen = isListed(expandedDeviceCardIds) || (id === openId && !isListed(collapsedDeviceCardIds))
       justOpened.current = isOpen ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      choices.change(expandedDeviceCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      choices.change(collapsedDeviceCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
+      choices.change(expandedDeviceCardIds, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      choices.change(collapsedDeviceCardIds, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
     [choices, analytics, openId],
@@ -175,7 +175,7 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(scrollTargetId)
-    choices.change(expandedDeviceCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
+    choices.change(expandedDeviceCardIds, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
     inSight.scrollTo(undefined)
   })
   useEffect(

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link'
-import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
 import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
@@ -45,7 +45,7 @@ export class StartupPromptSequence {
   })
 
   readonly #isOver = new BehaviorSubject(false)
-  readonly #quiet: Pick<CameraListIdleDetector, 'whenIdle'>
+  readonly #quiet: Pick<CameraListInactivityDetector, 'whenIdle'>
   readonly #choices: PreferenceStore
   readonly #arrival: AppOpenedByLinkFlag
   #hasBegun = false
@@ -55,7 +55,7 @@ export class StartupPromptSequence {
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
-    this.#quiet = get(CameraListIdleDetector)
+    this.#quiet = get(CameraListInactivityDetector)
     this.#choices = get(PreferenceStore)
     this.#arrival = get(AppOpenedByLinkFlag)
   }

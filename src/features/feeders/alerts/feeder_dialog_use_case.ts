@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getHopperAlertAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import { provideInHomeScope } from '../../../kernel/scope'
@@ -17,13 +17,13 @@ import {
   createLowHopperAlertId,
   findDueLowHopperAlert,
   type LowHopperAlert,
+  LowHopperAlertHistoryEntry,
   lowHopperAlertTypes,
   removeAlertsOfRefilledFeeders,
-  ShownLowHopperAlert,
-  serializeCurrentLowHopperLevels,
+  serializeLevelsOfLowHoppers,
 } from './level_alerts'
 
-const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), ShownLowHopperAlert), {})
+const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), LowHopperAlertHistoryEntry), {})
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
@@ -35,7 +35,7 @@ export class FeederDialogUseCase {
         get(BreadCrumbProvider),
         get(LocalCamerasUseCase),
         get(FeederProgramUseCase),
-        get(CameraListIdleDetector),
+        get(CameraListInactivityDetector),
         get(Feedback),
         get(PreferenceStore),
         get(AnalyticsUseCase),
@@ -49,7 +49,7 @@ export class FeederDialogUseCase {
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
-    private readonly quiet: Pick<CameraListIdleDetector, 'whenIdle'>,
+    private readonly quiet: Pick<CameraListInactivityDetector, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
     private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -85,11 +85,7 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(
-      map(serializeCurrentLowHopperLevels),
-      distinctUntilChanged(),
-      skip(1),
-    )
+    const lowLevels = this.local.cameras.records.pipe(map(serializeLevelsOfLowHoppers), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 

@@ -22,23 +22,23 @@ export const lowHopperAlertTypes: readonly LowHopperAlertType[] = ['emptyFeedLev
 /**
  * The feeder's last sync and last feeding before an alert. The alert is only repeated after a newer sync or feeding.
  */
-export const ShownLowHopperAlert = z.object({
+export const LowHopperAlertHistoryEntry = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
   /** The day on which the alert was shown, in the feeder's time zone. */
   shownOn: z.string(),
 })
-export type ShownLowHopperAlert = z.infer<typeof ShownLowHopperAlert>
+export type LowHopperAlertHistoryEntry = z.infer<typeof LowHopperAlertHistoryEntry>
 
 /** The alerts that the user has seen. Each key consists of the feeder's ID and the type of the alert. */
-export type LowHopperAlertHistory = Readonly<Record<string, ShownLowHopperAlert>>
+export type LowHopperAlertHistory = Readonly<Record<string, LowHopperAlertHistoryEntry>>
 
 export const createLowHopperAlertId = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
 
 export interface LowHopperAlert {
   readonly feeder: AppCameraModel
   readonly event: LowHopperAlertType
-  readonly timestamp: ShownLowHopperAlert
+  readonly timestamp: LowHopperAlertHistoryEntry
 }
 
 /**
@@ -101,7 +101,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
-export const serializeCurrentLowHopperLevels = (feeders: readonly AppCameraModel[] = []): string =>
+export const serializeLevelsOfLowHoppers = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()

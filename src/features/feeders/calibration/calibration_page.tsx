@@ -22,7 +22,7 @@ import { FeederIcon } from '../../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { PickerWheel, PickerWheels } from '../../../widgets/pickers/picker_wheel'
 import { Button } from '../../../widgets/touch/button'
-import { useCheckIfFeederCommandIsBlocked } from '../card/use_feeder_blocked_check'
+import { useFeederCommandBlockedCheck } from '../card/use_feeder_blocked_check'
 import type { FeederCalibrationArgs } from '../feeders_routes'
 import { CalibrationBloc, type CalibrationEvent, calibrationStepsWithRetry } from './calibration_bloc'
 import styles from './calibration_page.module.css'
@@ -123,7 +123,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
   const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useCheckIfFeederCommandIsBlocked(feeder)
+  const isBlocked = useFeederCommandBlockedCheck(feeder)
   const measure = (startMeasurement: () => Promise<void>) => {
     if (isBlocked('measure')) return
     feedback.clearMessage()

@@ -3,15 +3,15 @@ import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import type { FeederConnectingArgs } from '../feeders_routes'
+import type { FeederConnectionProgressArgs } from '../feeders_routes'
 import { feederCalibrationTexts as texts } from './calibration_texts'
 import { FeederInstructionPageFrame, WaitingForFeederView } from './feeder_instruction_page_frame'
 
 /** Shows progress until the feeder accepts requests, then closes itself. */
-export default function FeederConnectingPage({
+export default function FeederConnectionProgressPage({
   argument: { camera, purpose },
   close,
-}: PageProps<FeederConnectingArgs, boolean>) {
+}: PageProps<FeederConnectionProgressArgs, boolean>) {
   const feeder = useUpToDateDevice(camera)
   const feeding = useDependency(FeedNowUseCase)
   useEffect(() => {

@@ -11,7 +11,7 @@ import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { useCheckIfFeederCommandIsBlocked } from '../card/use_feeder_blocked_check'
+import { useFeederCommandBlockedCheck } from '../card/use_feeder_blocked_check'
 import type { FeederPageArgs } from '../feeders_routes'
 import { feederCalibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
@@ -46,7 +46,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useCheckIfFeederCommandIsBlocked(feeder)
+  const isBlocked = useFeederCommandBlockedCheck(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
       if (isBlocked('measure')) return

@@ -6,7 +6,7 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { type FeederConnectionPurpose, feederConnectingRoute } from '../feeders_routes'
+import { type FeederConnectionPurpose, feederConnectionProgressRoute } from '../feeders_routes'
 import { feederCalibrationTexts } from './calibration_texts'
 
 const texts = feederCalibrationTexts.sync
@@ -40,7 +40,7 @@ export function useEnsureFeederConnection(
       return true
     }
     void turnOn().then(async isOn => {
-      if (!isOn || !(await router.push(feederConnectingRoute, { camera: feeder, purpose }))) close()
+      if (!isOn || !(await router.push(feederConnectionProgressRoute, { camera: feeder, purpose }))) close()
     })
   }, [feeder, purpose, feedback, router, quickConnect, analytics, close])
 }

@@ -16,14 +16,14 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
+import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { feederCalibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useCheckIfFeederCommandIsBlocked } from './use_feeder_blocked_check'
+import { useFeederCommandBlockedCheck } from './use_feeder_blocked_check'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -36,7 +36,7 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
+  const isBlocked = useFeederCommandBlockedCheck(camera)
   const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
@@ -57,7 +57,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillHopperButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
+  const isBlocked = useFeederCommandBlockedCheck(camera)
   return (
     <Button
       look="outlined"
@@ -103,7 +103,7 @@ export function CalibrateHopperButton({ camera }: ButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
+  const isBlocked = useFeederCommandBlockedCheck(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
     if (!isInProgress && isBlocked('measure')) return
@@ -135,7 +135,7 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
     analytics.track(`Device Card_Update Firmware${step}`, getFirmwareUpdateAnalyticsProperties(camera))
   const update = async () => {
     track()
-    if (!hasBatteryForFirmwareUpdate(camera))
+    if (!hasEnoughBatteryForFirmwareUpdate(camera))
       return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const isConfirmed = await feedback.dialog(ConfirmationDialog, texts.updateQuestion)
     track(isConfirmed ? '_Proceed' : '_Cancel')

@@ -10,7 +10,7 @@ import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason
  * Returns a function that checks whether something prevents the feeder from feeding or measuring now. If so, the
  * function shows the reason and returns true.
  */
-export function useCheckIfFeederCommandIsBlocked({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
+export function useFeederCommandBlockedCheck({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
   const local = useDependency(LocalCamerasUseCase)
   const crumbs = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)

@@ -8,7 +8,7 @@ import {
   type FeedingSpeed,
   getDayOfWeekNumber,
 } from '../../../models/feeders/feeder_program'
-import { getFirstDayOfWeek } from '../../../utils/calendar_periods'
+import { getWeekdayThatStartsWeek } from '../../../utils/calendar_periods'
 import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
 import { feederPlannerTexts as texts } from './planner_texts'
 
@@ -98,7 +98,7 @@ export function formatDawnOrDuskTime(position: SunPosition, feeder: AppCameraMod
 }
 
 /** The weekdays in the order of the user's calendar. In the US, for example, Sunday comes first. */
-export function getWeekdaysInCalendarOrder(firstDay = getFirstDayOfWeek()): readonly FeedingDay[] {
+export function getWeekdaysInCalendarOrder(firstDay = getWeekdayThatStartsWeek()): readonly FeedingDay[] {
   const position = (day: FeedingDay) => (getDayOfWeekNumber(day) - firstDay + 7) % 7
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }

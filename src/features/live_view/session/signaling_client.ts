@@ -69,7 +69,7 @@ export const createSignalingChannelFinder =
     }
     const [relays, socketUrl] = await Promise.all([
       request(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
-      signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
+      createSignedWebSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
     ])
     const stun = appBuildTimeSettings.stunUrl.replace('{region}', region)
     const iceServers = relays.IceServerList.map(({ Uris, Username, Password }) => ({
@@ -80,7 +80,7 @@ export const createSignalingChannelFinder =
     return { socketUrl, iceServers: [...(stun ? [{ urls: stun }] : []), ...iceServers] }
   }
 
-export async function signSocketUrl(
+export async function createSignedWebSocketUrl(
   endpoint: string,
   channelArn: string,
   clientId: string,

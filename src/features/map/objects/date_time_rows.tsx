@@ -5,7 +5,7 @@ import { formatDate, formatDayMonthYear, formatTimeOfDay } from '../../../utils/
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import { getCurrentTimeWithoutSeconds, getLastForecastDay } from './marker_draft'
+import { getCurrentTimeWithoutSeconds, getWeatherForecastEndDate } from './marker_draft'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts as texts } from './objects_texts'
 
@@ -23,7 +23,7 @@ interface DateTimeProps {
 }
 
 /** Rows for the date and time of an observation. Each opens a picker. */
-export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) {
+export function DateTimePickerRows({ label, value, onChange, onStep }: DateTimeProps) {
   const feedback = useDependency(Feedback)
   const dateTime = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
@@ -68,7 +68,13 @@ interface DayProps {
 }
 
 /** Row for a date. By default, it can be any day with weather data, including the forecast. */
-export function DatePickerRow({ label, day, first = firstDay, last = getLastForecastDay(), onChange }: DayProps) {
+export function DatePickerRow({
+  label,
+  day,
+  first = firstDay,
+  last = getWeatherForecastEndDate(),
+  onChange,
+}: DayProps) {
   const feedback = useDependency(Feedback)
   const date = Temporal.PlainDate.from(day)
   const pickDay = async () => {

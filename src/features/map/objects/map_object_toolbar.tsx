@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -23,7 +23,7 @@ import { mapObjectTexts as texts } from './objects_texts'
 import { showPlanOrCameraNeededDialog } from './show_plan_or_camera_needed_dialog'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
-const ToolsSheet = lazyComponent(() => import('./drawing_tools_sheet'))
+const ToolsSheet = createLazyComponent(() => import('./drawing_tools_sheet'))
 
 /**
  * Position of the buttons while the map rotates with the phone's compass. The ruler button is then above these

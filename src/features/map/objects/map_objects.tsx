@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
@@ -27,8 +27,8 @@ import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
 const loadMarkerForm = () => import('./marker_form_sheet')
 const loadToolForm = () => import('./map_shape_form_sheet')
-const MarkerFormSheet = lazyComponent(loadMarkerForm)
-const ToolFormSheet = lazyComponent(loadToolForm)
+const MarkerFormSheet = createLazyComponent(loadMarkerForm)
+const ToolFormSheet = createLazyComponent(loadToolForm)
 
 interface MapProps {
   readonly map: MapController

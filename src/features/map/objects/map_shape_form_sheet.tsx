@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -14,7 +14,7 @@ import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { DateTimeRows } from './date_time_rows'
+import { DateTimePickerRows } from './date_time_rows'
 import { ColorPicker } from './map_object_color_sheet'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import type { MapShapeFormBloc } from './map_shape_form_bloc'
@@ -26,12 +26,12 @@ import { MoreMarkerDetailsSection } from './more_marker_details_section'
 import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts } from './objects_texts'
-import { ColorSwatch, SoilProperties } from './soils_view'
+import { ColorSwatch, SoilPropertiesView } from './soils_view'
 import { useConfirmFormClose } from './use_confirm_form_close'
 import { useMapObjectSaveErrorHandler } from './use_map_object_save_error_handler'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
-const ColorSheet = lazyComponent(() => import('./map_object_color_sheet'))
+const ColorSheet = createLazyComponent(() => import('./map_object_color_sheet'))
 
 interface FormProps {
   readonly form: MapShapeFormBloc
@@ -166,12 +166,12 @@ export default function MapShapeFormSheet({ form }: FormProps) {
               value={draft.story}
               onValue={story => form.change({ story })}
             />
-            <DateTimeRows
+            <DateTimePickerRows
               label={mapObjectTexts.date}
               value={draft.observedAt}
               onChange={observedAt => form.change({ observedAt })}
             />
-            {soil && <SoilProperties soil={soil} isNamed />}
+            {soil && <SoilPropertiesView soil={soil} isNamed />}
           </MoreMarkerDetailsSection>
         </>
       )}

@@ -17,7 +17,7 @@ import { getDrivingDirectionsUrl } from './marker_sheet'
 import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import { mapObjectTexts } from './objects_texts'
 import type { MapAreaSoilsBloc } from './soils_bloc'
-import { SaveSoilAreaButton, SoilProperties, SoilsView } from './soils_view'
+import { SaveSoilAreaButton, SoilPropertiesView, SoilsView } from './soils_view'
 import { useCopySharedMapObject } from './use_copy_shared_object'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 import { useShareMapObject } from './use_share_object'
@@ -138,7 +138,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
           value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
         />
       )}
-      {isSoil && soil && <SoilProperties soil={soil} isNamed />}
+      {isSoil && soil && <SoilPropertiesView soil={soil} isNamed />}
       {kind === 'area' && !isSoil && (
         <Button look="outlined" onClick={openSoils} {...getTestIdAttributes('map_tool_soils')}>
           {texts.soils}

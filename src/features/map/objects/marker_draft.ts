@@ -8,9 +8,9 @@ import {
   serializeMarkerKind,
 } from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
-import { getCurrentPhoneDate, getEarlierDate, isDateAfter } from '../../../utils/calendar_periods'
+import { getCurrentPhoneDate, getEarlierOfTwoDates, isDateAfter } from '../../../utils/calendar_periods'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
-import { formatWithDecimalPoint } from '../../../utils/wkt'
+import { formatDecimalDegrees } from '../../../utils/wkt'
 import { getMarkerKindName } from './objects_texts'
 
 /** A photo of a marker: a new file on this phone, or an image that the server already has. */
@@ -84,8 +84,8 @@ export function createMarkerDraft(place?: LocationCoordinates): MarkerDraft {
 }
 
 export const formatMarkerDraftCoordinates = (place: LocationCoordinates | undefined) => ({
-  lat: place ? formatWithDecimalPoint(place.lat) : '',
-  lon: place ? formatWithDecimalPoint(place.lon) : '',
+  lat: place ? formatDecimalDegrees(place.lat) : '',
+  lon: place ? formatDecimalDegrees(place.lon) : '',
 })
 
 const dateIn = (text: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(text ?? '')?.[0]
@@ -274,7 +274,7 @@ export function changeRainChartStartDay(
 }
 
 export const getRainChartMaxEndDate = (start: string, today = getCurrentPhoneDate()): Temporal.PlainDate =>
-  getEarlierDate(Temporal.PlainDate.from(start).add({ days: mostRainDays }), getLastForecastDay(today))
+  getEarlierOfTwoDates(Temporal.PlainDate.from(start).add({ days: mostRainDays }), getWeatherForecastEndDate(today))
 
-export const getLastForecastDay = (today = getCurrentPhoneDate()): Temporal.PlainDate =>
+export const getWeatherForecastEndDate = (today = getCurrentPhoneDate()): Temporal.PlainDate =>
   today.add({ days: forecastDays })

@@ -3,7 +3,7 @@ import { type FocusEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -17,7 +17,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { saveRecentMarkerKind } from './data/map_object_choices'
-import { DatePickerRow, type DateTimePickerAnalyticsAction, DateTimeRows } from './date_time_rows'
+import { DatePickerRow, type DateTimePickerAnalyticsAction, DateTimePickerRows } from './date_time_rows'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
   changeRainChartStartDay,
@@ -42,7 +42,7 @@ import { useConfirmFormClose } from './use_confirm_form_close'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
 import { useMapObjectSaveErrorHandler } from './use_map_object_save_error_handler'
 
-const ColorSheet = lazyComponent(() => import('./map_object_color_sheet'))
+const ColorSheet = createLazyComponent(() => import('./map_object_color_sheet'))
 
 interface FormProps {
   readonly form: MarkerFormBloc
@@ -321,7 +321,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
         </section>
       )}
       {fields.hasDate && (
-        <DateTimeRows
+        <DateTimePickerRows
           label={getMarkerDateLabel(draft.type)}
           value={draft.observedAt}
           onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}

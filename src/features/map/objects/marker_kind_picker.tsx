@@ -1,7 +1,7 @@
 import { Ellipsis } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { lazyComponent } from '../../../kernel/lazy_component'
+import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
@@ -16,7 +16,7 @@ import { MarkerKindButton } from './marker_kind_button'
 import styles from './marker_kind_picker.module.css'
 import { getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 
-const AllKindsSheet = lazyComponent(() => import('./all_marker_kinds_sheet'))
+const AllKindsSheet = createLazyComponent(() => import('./all_marker_kinds_sheet'))
 
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 

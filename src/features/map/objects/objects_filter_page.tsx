@@ -25,7 +25,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { mapObjectCategoryGlyphs } from './category_glyphs'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { type DateTimePickerAnalyticsAction, DateTimeRows } from './date_time_rows'
+import { type DateTimePickerAnalyticsAction, DateTimePickerRows } from './date_time_rows'
 import { mapShapeTexts } from './map_shape_texts'
 import { markerGlyphs } from './marker_glyphs'
 import { SvgPathIcon } from './marker_icons'
@@ -122,13 +122,18 @@ function Days({ bloc }: BlocProps) {
       <CheckboxRow label={texts.byDate} isStrong isOn={hasDates} onChange={toggle} />
       {hasDates && (
         <div className={styles.days}>
-          <DateTimeRows
+          <DateTimePickerRows
             label={texts.from}
             value={from}
             onChange={from => bloc.setDates({ from })}
             onStep={report('From')}
           />
-          <DateTimeRows label={texts.to} value={to} onChange={to => bloc.setDates({ to })} onStep={report('To')} />
+          <DateTimePickerRows
+            label={texts.to}
+            value={to}
+            onChange={to => bloc.setDates({ to })}
+            onStep={report('To')}
+          />
           {from > to && (
             <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
               {texts.wrongDates}

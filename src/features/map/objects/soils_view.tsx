@@ -12,7 +12,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useMapPageOpenCheck } from '../use_map_page_open_check'
+import { useMapStillOpenCheck } from '../use_map_still_open_check'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
@@ -50,7 +50,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
       {chosen ? (
         <>
           <LabeledValue label={texts.area} value={shareText(chosen)} />
-          <SoilProperties soil={chosen} />
+          <SoilPropertiesView soil={chosen} />
         </>
       ) : (
         <LoadableView
@@ -87,7 +87,7 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useMapPageOpenCheck()
+  const rememberPlace = useMapStillOpenCheck()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()
@@ -132,7 +132,7 @@ interface SoilPropertiesProps {
 }
 
 /** The properties of a soil. */
-export function SoilProperties({ soil, isNamed = false }: SoilPropertiesProps) {
+export function SoilPropertiesView({ soil, isNamed = false }: SoilPropertiesProps) {
   const water = Number(soil.availableWaterStorage)
   const values = {
     soilDescription: isNamed ? soil.muName : '',

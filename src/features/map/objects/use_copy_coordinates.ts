@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import { formatWithDecimalPoint } from '../../../utils/wkt'
+import { formatDecimalDegrees } from '../../../utils/wkt'
 import { mapObjectTexts as texts } from './objects_texts'
 
 /** Formats coordinates for display: "45.5000°, -93.0000°". */
@@ -14,7 +14,7 @@ export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<vo
   return useCallback(
     async ({ lat, lon }) => {
       try {
-        await navigator.clipboard.writeText(`${formatWithDecimalPoint(lat)}, ${formatWithDecimalPoint(lon)}`)
+        await navigator.clipboard.writeText(`${formatDecimalDegrees(lat)}, ${formatDecimalDegrees(lon)}`)
         feedback.showMessage(texts.coordinatesCopied, { type: 'successful' })
       } catch {
         feedback.showMessage(texts.notCopied, { type: 'error', staticText: true })

@@ -10,7 +10,7 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { IconButton } from '../../../widgets/touch/button'
 import { MapStyleBloc } from '../map_style_bloc'
-import { formatMonthAndYear, useChooseSatelliteMonth } from '../use_choose_satellite_month'
+import { formatMonthAndYear, useChooseSatelliteImageMonth } from '../use_choose_satellite_month'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
@@ -19,7 +19,7 @@ export function MonthlySatelliteChipWidget({ map }: { readonly map: MapControlle
   const bloc = useDependency(MapStyleBloc)
   const feedback = useDependency(Feedback)
   const { style, month } = useObservableValue(bloc.layers)
-  const choose = useChooseSatelliteMonth(bloc)
+  const choose = useChooseSatelliteImageMonth(bloc)
   const overlay = map.getFeature(MonthlySatelliteOverlayFactory)
   if (style !== 'monthlySatellite' || !overlay) return null
   const explain = () =>

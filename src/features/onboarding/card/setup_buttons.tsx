@@ -92,7 +92,7 @@ export const isDeviceLocationMissing = (camera: AppCameraModel): boolean =>
   // Wait until the app has tried to copy the location of the replaced device.
   (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
 
-export function SetLocationButton({ camera }: CardButtonProps) {
+export function SetDeviceLocationButton({ camera }: CardButtonProps) {
   const router = useRouter()
   return (
     <Button

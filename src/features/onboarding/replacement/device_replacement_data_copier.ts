@@ -1,6 +1,6 @@
 import {
   getDeviceReplacement,
-  type ReplacementDeviceIds,
+  type OldAndNewDeviceIds,
   setReplacementTransferFlags,
 } from '../../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
@@ -17,10 +17,10 @@ import { Poller } from '../../../kernel/poller'
 import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
+  canCopySettingsToNewDevice,
   type DeviceReplacementRecord,
   type DeviceReplacementStepResults,
   hasDeviceReplacementEnded,
-  isReadyToCopySettings,
 } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../platform/life_cycle'
@@ -91,7 +91,7 @@ export class DeviceReplacementDataCopier {
    * Stores on the server whether the settings or the location were copied. Also call this if the user has entered them
    * manually.
    */
-  async setFlag(part: CopiedDeviceDataKind, pair: ReplacementDeviceIds, isDone: boolean): Promise<void> {
+  async setFlag(part: CopiedDeviceDataKind, pair: OldAndNewDeviceIds, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
     )
@@ -133,7 +133,7 @@ export class DeviceReplacementDataCopier {
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialDeviceSettingsStore).capture(id, record, await this.#deviceOf(newDevice))
-      if (isReadyToCopySettings(record)) await this.#copy(id, record)
+      if (canCopySettingsToNewDevice(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
       if (isRefusedForGood(error)) return 'done'
@@ -160,7 +160,7 @@ export class DeviceReplacementDataCopier {
   async #copyOnce(
     part: CopiedDeviceDataKind,
     id: number,
-    pair: ReplacementDeviceIds,
+    pair: OldAndNewDeviceIds,
     copy: () => Promise<void>,
   ): Promise<void> {
     const key = `${part} ${id}`
@@ -182,7 +182,7 @@ export class DeviceReplacementDataCopier {
     }
   }
 
-  async #copyLocation({ newDevice, oldDevice }: ReplacementDeviceIds): Promise<void> {
+  async #copyLocation({ newDevice, oldDevice }: OldAndNewDeviceIds): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     if (hasValidLocation(newCamera)) return
     if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'The old device has no location')
@@ -194,7 +194,7 @@ export class DeviceReplacementDataCopier {
    * Copies the old device's settings to the new device. Keeps settings that the user has already changed on the new
    * device, even if these changes haven't been sent to the server yet.
    */
-  async #copySettings({ newDevice, oldDevice }: ReplacementDeviceIds, id: number | undefined): Promise<void> {
+  async #copySettings({ newDevice, oldDevice }: OldAndNewDeviceIds, id: number | undefined): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
     const [oldSettings, newSettings] = [await settings.load(oldCamera), await settings.load(newCamera)]

@@ -14,7 +14,7 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { getChosenLiveViewOption, getPaymentCardUpdateEventNames } from '../purchase_events'
+import { getLiveViewSelectionState, getPaymentCardUpdateEventNames } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -80,7 +80,7 @@ export function getDeviceReplacementPurchaseEventName(
   step: PlanPurchaseAnalyticsStep,
   choice: PlanPurchaseAnalyticsStepDetails,
 ): string | undefined {
-  const liveView = getChosenLiveViewOption(choice)
+  const liveView = getLiveViewSelectionState(choice)
   if (step === 'Offer')
     return decision === 'Import Plan' && choice.hasLiveView
       ? 'Import Plan_Live View'

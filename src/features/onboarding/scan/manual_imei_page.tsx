@@ -9,7 +9,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiSupportContactEventNames } from '../onboarding_events'
+import { getInvalidImeiSupportEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import {
@@ -59,7 +59,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             {texts.next}
           </Button>
           {shouldSuggestContactingSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(getImeiSupportContactEventNames(step)))}>
+            <Button onClick={() => void askSupport(step => analytics.track(getInvalidImeiSupportEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}

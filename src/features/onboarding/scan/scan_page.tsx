@@ -15,9 +15,9 @@ import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiSupportContactEventNames } from '../onboarding_events'
+import { getInvalidImeiSupportEventNames } from '../onboarding_events'
 import { DeviceOnboardingRouter } from '../onboarding_router'
-import { manualImeiRoute } from '../onboarding_routes'
+import { imeiInputRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import { CheckImeiUseCase, shouldSuggestContactingSupport } from './check_imei_use_case'
@@ -83,7 +83,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
   const typeImei = async () => {
     analytics.setImeiTyped(true)
     analytics.track('typing')
-    const device = await router.push(manualImeiRoute)
+    const device = await router.push(imeiInputRoute)
     if (!device) return analytics.setImeiTyped(false)
     analytics.begin(device)
     await onboardingRouter.openNextPage(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
@@ -142,7 +142,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
       {shouldSuggestContactingSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(getImeiSupportContactEventNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(getInvalidImeiSupportEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

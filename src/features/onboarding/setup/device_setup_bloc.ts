@@ -17,7 +17,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceLocationEditorRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { DeviceOnboardingRouter } from '../onboarding_router'
-import { type DeviceSetupPageArgs, subscriptionRoute } from '../onboarding_routes'
+import { type DeviceSetupPageArgs, deviceSetupPlanSelectionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 
 const texts = onboardingTexts.setup
@@ -62,7 +62,7 @@ export class DeviceSetupBloc {
   async openStep(step: SetupStep): Promise<boolean> {
     const { cameraId } = this.args
     const router = this.get(Router)
-    if (step === 'plan') return (await router.push(subscriptionRoute, { cameraId })) === 'done'
+    if (step === 'plan') return (await router.push(deviceSetupPlanSelectionRoute, { cameraId })) === 'done'
     const camera = this.#camera
     if (!camera) return false
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)

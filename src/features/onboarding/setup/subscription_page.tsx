@@ -12,7 +12,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatNumberWithCommas } from '../../../utils/text'
+import { addThousandsSeparators } from '../../../utils/text'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
@@ -134,7 +134,7 @@ function Plan({ card }: { readonly card: PlanCardModel }) {
       <h2 className={text.headlineSmall}>{card.displayName}</h2>
       <p className={text.titleMedium}>{getPlanCardPriceText(card)}</p>
       {photos !== 0 && (
-        <p className={text.bodyMedium}>{photos ? texts.photos(formatNumberWithCommas(photos)) : texts.unlimited}</p>
+        <p className={text.bodyMedium}>{photos ? texts.photos(addThousandsSeparators(photos)) : texts.unlimited}</p>
       )}
     </section>
   )

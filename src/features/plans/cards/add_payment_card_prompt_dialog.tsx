@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
-import { DialogTextButton, GlassDialog } from '../../../widgets/frames/dialog_frames'
+import { DialogTextButton, FrostedGlassDialog } from '../../../widgets/frames/dialog_frames'
 import { Icon } from '../../../widgets/icons/icon'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './add_payment_card_prompt_dialog.module.css'
@@ -18,7 +18,7 @@ export function AddPaymentCardPromptDialog({
   close,
 }: DialogProps<CardQuestion, boolean>) {
   return (
-    <GlassDialog
+    <FrostedGlassDialog
       title={title}
       actions={
         <>
@@ -32,6 +32,6 @@ export function AddPaymentCardPromptDialog({
         <Icon of={TriangleAlert} size={20} />
         {texts.cardExpiryWarning}
       </p>
-    </GlassDialog>
+    </FrostedGlassDialog>
   )
 }

@@ -26,7 +26,7 @@ import { formatLiveViewPrice } from '../live_view_price'
 import {
   type AvailablePlansPageArguments,
   isPlanPurchasePartOfLargerFlow,
-  type PurchaseResult,
+  type PlanPurchasePageResult,
   planInfoRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -40,7 +40,7 @@ import { PlanSelectionHandler } from './plan_selection_handler'
 export default function AvailablePlansPage({
   argument,
   close,
-}: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
+}: PageProps<AvailablePlansPageArguments, PlanPurchasePageResult>) {
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.

@@ -19,7 +19,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { type BundleConfigPageArguments, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
+import { type BundleConfigPageArguments, type PlanPurchasePageResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './choice.module.css'
 
@@ -33,7 +33,7 @@ const canJoin = ({ plan }: Candidate): boolean => plan?.cameraPlan?.status !== '
 /** Lets the user choose which other devices share a bundle (a plan for several devices) with this one. */
 export default function BundleConfigPage({
   argument: { plan, camera: own },
-}: PageProps<BundleConfigPageArguments, PurchaseResult>) {
+}: PageProps<BundleConfigPageArguments, PlanPurchasePageResult>) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const { candidates, load } = useCandidates(plan.entry.deviceSubscriptionType)

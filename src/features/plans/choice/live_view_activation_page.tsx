@@ -15,7 +15,7 @@ import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { formatLiveViewPrice } from '../live_view_price'
 import { openLiveViewPurchase } from '../plans_api'
-import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
+import { type LiveViewActivationPageArgs, type PlanPurchasePageResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
 
@@ -26,7 +26,7 @@ import styles from './live_view_activation_page.module.css'
 export default function LiveViewActivationPage({
   argument: { receipt },
   close,
-}: PageProps<LiveViewActivationPageArgs, PurchaseResult>) {
+}: PageProps<LiveViewActivationPageArgs, PlanPurchasePageResult>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const plans = useDependency(DevicePlansStore)

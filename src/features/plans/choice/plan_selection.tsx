@@ -24,7 +24,7 @@ import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { usePlanActions } from '../device_plan/use_plan_actions'
 import { plansTexts as texts } from '../plans_texts'
-import { PlanFacts } from './plan_facts'
+import { PlanLimitsAndPrices } from './plan_limits_and_prices'
 import styles from './plan_selection.module.css'
 
 interface PlanInFullProps {
@@ -57,7 +57,7 @@ export function PlanDetails({ card, camera, present }: PlanInFullProps) {
         )}
       </header>
       {kind === 'camera' ? (
-        <PlanFacts card={card} model={camera.model} />
+        <PlanLimitsAndPrices card={card} model={camera.model} />
       ) : (
         <ul className={styles.features}>
           {Object.values(texts.features[kind]).map(feature => (

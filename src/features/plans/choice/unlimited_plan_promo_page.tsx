@@ -9,7 +9,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { availablePlansRoute, type PurchaseResult, type UnlimitedPlanPromoPageArgs } from '../plans_routes'
+import { availablePlansRoute, type PlanPurchasePageResult, type UnlimitedPlanPromoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './unlimited_plan_promo_page.module.css'
 
@@ -17,7 +17,7 @@ import styles from './unlimited_plan_promo_page.module.css'
 export default function UnlimitedPlanPromoPage({
   argument: { card, plans },
   close,
-}: PageProps<UnlimitedPlanPromoPageArgs, PurchaseResult>) {
+}: PageProps<UnlimitedPlanPromoPageArgs, PlanPurchasePageResult>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []

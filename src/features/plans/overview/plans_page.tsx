@@ -11,7 +11,7 @@ import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payme
 import {
   getBillingPeriodPrice,
   getMonthlyLiveViewPrice,
-  getPaymentCardChargeOnDate,
+  getPaymentCardChargeAmountOnDate,
   getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
@@ -180,7 +180,7 @@ function describePlan(planState: DevicePlanLoadingState | undefined, camera: App
 
 interface NextChargeProps {
   readonly refreshCount: number
-  readonly plans: Parameters<typeof getPaymentCardChargeOnDate>[2]
+  readonly plans: Parameters<typeof getPaymentCardChargeAmountOnDate>[2]
 }
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
@@ -201,7 +201,7 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
   }, [cards, subscriptions, refreshCount])
   if (!next) return null
   const days = getDaysUntilDate(next.day)
-  const amount = getPaymentCardChargeOnDate(next.day, next.cardId, plans)
+  const amount = getPaymentCardChargeAmountOnDate(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />

@@ -20,7 +20,7 @@ import {
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
   liveViewActivationRoute,
-  type PurchaseResult,
+  type PlanPurchasePageResult,
   subscriptionReceiptRoute,
   unpaidPlanRoute,
 } from '../plans_routes'
@@ -37,7 +37,7 @@ export class CameraPlanActionsBloc {
   constructor(
     private readonly get: DependencyGetter,
     private readonly args: CameraPlanActionsPageArgs,
-    private readonly close: (result?: PurchaseResult) => void,
+    private readonly close: (result?: PlanPurchasePageResult) => void,
   ) {}
 
   /**
@@ -64,7 +64,7 @@ export class CameraPlanActionsBloc {
     }
   }
 
-  async #openNext(): Promise<PurchaseResult | 'goesOn' | undefined> {
+  async #openNext(): Promise<PlanPurchasePageResult | 'goesOn' | undefined> {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
@@ -138,7 +138,7 @@ export class CameraPlanActionsBloc {
   }
 
   /** Cancels the planned pause, so that the plan continues unchanged. Future charges go to the given payment card. */
-  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
+  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PlanPurchasePageResult | undefined> {
     const { id, name } = this.args.camera
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
     const apiCalls = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]

@@ -1,14 +1,14 @@
 import { useEffect } from 'react'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import type { CameraPlanActionsPageArgs, PurchaseResult } from '../plans_routes'
+import type { CameraPlanActionsPageArgs, PlanPurchasePageResult } from '../plans_routes'
 import { CameraPlanActionsBloc } from './camera_plan_actions_bloc'
 
 /** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function CameraPlanActionsPage({
   argument,
   close,
-}: PageProps<CameraPlanActionsPageArgs, PurchaseResult>) {
+}: PageProps<CameraPlanActionsPageArgs, PlanPurchasePageResult>) {
   const bloc = useDisposable(get => new CameraPlanActionsBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])
   return null

@@ -2,7 +2,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { shouldAutoBuyAdditionalMedia } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
-import { createAdditionalMediaReceipt } from '../../../domain/plans/receipt'
+import { createAdditionalMediaPurchaseReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -15,7 +15,7 @@ import {
   cameraPlanActionsRoute,
   type PlanLimitPageArgs,
   type PlanLimitPageResult,
-  type PurchaseResult,
+  type PlanPurchasePageResult,
   subscriptionReceiptRoute,
 } from '../plans_routes'
 import { LimitDialog } from './limit_dialog'
@@ -103,7 +103,7 @@ export class PlanLimitExceededBloc {
     }
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
-    const total = createAdditionalMediaReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const total = createAdditionalMediaPurchaseReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const choice = await this.get(Feedback).dialog(
       PurchaseDialog,
       {
@@ -138,7 +138,10 @@ export class PlanLimitExceededBloc {
     }
   }
 
-  #isDone(result: PurchaseResult | undefined, resultIfDone: PlanLimitPageResult): PlanLimitPageResult | undefined {
+  #isDone(
+    result: PlanPurchasePageResult | undefined,
+    resultIfDone: PlanLimitPageResult,
+  ): PlanLimitPageResult | undefined {
     return result === 'done' ? resultIfDone : undefined
   }
 }

@@ -15,11 +15,11 @@ import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
 import type { PurchaseOrder, StepsBeforeAndAfterPayment } from '../../../domain/plans/purchases'
 import {
-  createAdditionalMediaReceipt,
+  createAdditionalMediaPurchaseReceipt,
   createLiveViewReceipt,
   createPlanReceiptWithAddedLiveView,
   createPlanReceiptWithFreeLiveView,
-  createPlanReceiptWithoutLiveView,
+  createPlanReceiptWithRemovedLiveView,
   createReceiptFromPaymentSummary,
   getLiveViewChargeAfterPlanChange,
   type ReceiptData,
@@ -83,7 +83,7 @@ export function createCheckoutOperations(get: DependencyGetter, args: ReceiptArg
         codes: noCodes,
         price: async () => {
           const plan = await get(DevicePlansStore).fetchCurrent(args.camera.id)
-          const receipt = createAdditionalMediaReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          const receipt = createAdditionalMediaPurchaseReceipt(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
@@ -157,7 +157,7 @@ function planCheckout(get: DependencyGetter, args: SubscriptionReceiptArgumentsM
       if (addsLiveView)
         return { ...createPlanReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend')
-        return { ...createPlanReceiptWithoutLiveView(summary, planCode), currencyCode }
+        return { ...createPlanReceiptWithRemovedLiveView(summary, planCode), currencyCode }
       const keptLiveView = keepsLiveView ? getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView) : undefined
       return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },

@@ -1,5 +1,5 @@
 import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
-import type { FailedPostPaymentStep, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
+import type { FailedStepAfterPayment, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
 import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
@@ -52,7 +52,7 @@ export async function showPurchaseOutcome(
 export const showDoublePaymentWarning = (get: DependencyGetter): Promise<void> =>
   get(PurchaseNoticePresenter).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
-export async function showPostPurchaseError(get: DependencyGetter, loss: FailedPostPaymentStep): Promise<void> {
+export async function showPostPurchaseError(get: DependencyGetter, loss: FailedStepAfterPayment): Promise<void> {
   const reason = loss.kind === 'code' ? getPromoCodeErrorCode(loss.error) : undefined
   const { title, message } = texts.lost[loss.kind]
   await get(PurchaseNoticePresenter).show(

@@ -5,7 +5,7 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
 import {
   getPromoCodeErrorCode,
-  getSubscriptionsErrorCode,
+  getSubscriptionErrorCode,
   isRequestRefusedByServer,
 } from '../../../domain/plans/plan_errors'
 import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
@@ -101,7 +101,7 @@ export class ReceiptPageActions {
   /** Why the purchase is impossible. Undefined if the price can be loaded, or if trying again may help. */
   get blockedReason(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
-    const reason = receipt.status === 'failed' ? getSubscriptionsErrorCode(receipt.error) : undefined
+    const reason = receipt.status === 'failed' ? getSubscriptionErrorCode(receipt.error) : undefined
     // The server refuses a change to the plan while it's still processing another one.
     if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
     return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined

@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
-import { getPromoCodeErrorCode, getSubscriptionsErrorCode } from '../../../domain/plans/plan_errors'
+import { getPromoCodeErrorCode, getSubscriptionErrorCode } from '../../../domain/plans/plan_errors'
 import {
   type FinalPurchaseResult,
   type PendingPurchase,
   type PurchaseOutcome,
   PurchaseProcessor,
 } from '../../../domain/plans/purchases'
-import { hasSameReceiptCharges, type ReceiptData } from '../../../domain/plans/receipt'
+import { areReceiptChargesEqual, type ReceiptData } from '../../../domain/plans/receipt'
 import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
 import {
@@ -158,7 +158,7 @@ export class SubscriptionReceiptBloc {
     this.#change({ card })
     await this.#loadPrice()
     const { receipt } = this.#state.value
-    return receipt.status === 'ready' && shown !== undefined && hasSameReceiptCharges(shown, receipt.data)
+    return receipt.status === 'ready' && shown !== undefined && areReceiptChargesEqual(shown, receipt.data)
   }
 
   /**
@@ -174,7 +174,7 @@ export class SubscriptionReceiptBloc {
     this.#change({ phase: 'checking' })
     try {
       const current = await this.#checkout.price(this.#state.value)
-      if (!hasSameReceiptCharges(receipt.data, current)) {
+      if (!areReceiptChargesEqual(receipt.data, current)) {
         this.#change({ receipt: createLoadedState(current) })
         return 'priceChanged'
       }
@@ -251,7 +251,7 @@ export class SubscriptionReceiptBloc {
 
 function confirmationOf(error: unknown): PaymentAttemptResult {
   if (getPromoCodeErrorCode(error)) return { refusal: error }
-  const reason = getSubscriptionsErrorCode(error)
+  const reason = getSubscriptionErrorCode(error)
   if (reason === 'paymentCardIsInvalid') return 'cardRefused'
   if (reason === 'paymentCardNearlyExpired') return 'cardExpires'
   return { refusal: error }

@@ -9,7 +9,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import type { PurchaseResult, ReceiptArgumentsModel } from '../plans_routes'
+import type { PlanPurchasePageResult, ReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PaymentProgressView } from './payment_progress_view'
 import styles from './receipt.module.css'
@@ -20,7 +20,9 @@ import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { TermsCheckbox } from './terms_checkbox'
 
 /** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
-export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
+export default function SubscriptionReceiptPage({
+  argument,
+}: PageProps<ReceiptArgumentsModel, PlanPurchasePageResult>) {
   const bloc = useDisposable(get => new SubscriptionReceiptBloc(get, argument))
   const flow = useDisposable(get => new ReceiptPageActions(get, argument, bloc))
   const { receipt, card, hasAgreed, phase } = useObservableValue(bloc.state)

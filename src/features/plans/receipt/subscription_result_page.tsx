@@ -12,7 +12,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   isPlanPurchasePartOfLargerFlow,
-  type PurchaseResult,
+  type PlanPurchasePageResult,
   planPurchaseFlow,
   type SubscriptionResultPageArguments,
 } from '../plans_routes'
@@ -25,7 +25,7 @@ import { getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchas
  */
 export default function SubscriptionResultPage({
   argument: { receipt, price },
-}: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
+}: PageProps<SubscriptionResultPageArguments, PlanPurchasePageResult>) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const settings = useDependency(SettingsChangeQueue)
@@ -41,7 +41,7 @@ export default function SubscriptionResultPage({
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
   const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.getCopySources(newCamera).length > 0
 
-  const finish = async (result: PurchaseResult) => {
+  const finish = async (result: PlanPurchasePageResult) => {
     analytics.trackPlanReceipt(receipt, 'Completed')
     if (newCamera) {
       const question = texts.formatMemory[hasInternalStorage(newCamera.model) ? 'internal' : 'sdCard']

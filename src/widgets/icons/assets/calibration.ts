@@ -1,1 +1,1 @@
-export { Hopper5PercentFull as EmptyFeeder } from '../device_icons'
+export { Hopper5PercentFullIcon as EmptyFeeder } from '../device_icons'

@@ -1,1 +1,1 @@
-export { Hopper100PercentFull as HopperFull } from '../device_icons'
+export { Hopper100PercentFullIcon as HopperFull } from '../device_icons'

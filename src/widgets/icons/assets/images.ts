@@ -1,8 +1,8 @@
 export { Pointer as OndemandWatermark, Video as VideoWatermark } from 'lucide-react'
 
 export {
-  FourKMedia as FourKWatermark,
-  HighQualityMedia as HqWatermark,
+  FourKMediaIcon as FourKWatermark,
+  HighQualityMediaIcon as HqWatermark,
   Panorama180Degrees as Watermark180,
   Panorama360Degrees as Watermark360,
 } from '../media_and_sky_icons'

@@ -5,7 +5,7 @@ import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { preloadStartupPromptPage, type StartupPrompt } from '../../../../domain/home/startup_prompt'
 import { definePhoneWidePreference, PreferenceStore } from '../../../../storage/preference_store'
-import { mapWeatherAnnouncementRoute } from '../../cameras_routes'
+import { mapWeatherFeatureAnnouncementRoute } from '../../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
 const weatherBanner = definePhoneWidePreference('weather_banner', z.boolean(), true)
@@ -26,7 +26,7 @@ export const startupPrompt: StartupPrompt = {
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
-    const open = await preloadStartupPromptPage(get, mapWeatherAnnouncementRoute, from)
+    const open = await preloadStartupPromptPage(get, mapWeatherFeatureAnnouncementRoute, from)
     return () => {
       choices.set(weatherBanner, false)
       get(AnalyticsUseCase).track('Welcome Screen_Important Update')

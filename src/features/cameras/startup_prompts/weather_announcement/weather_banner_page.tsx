@@ -9,7 +9,7 @@ import text from '../../../../theme/text.module.css'
 import { Icon } from '../../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../../widgets/touch/button'
 import { RainyMapIllustration } from '../startup_prompt_illustrations'
-import { mapWeatherAnnouncementTexts as texts } from './map_weather_announcement_texts'
+import { mapWeatherFeatureAnnouncementTexts as texts } from './map_weather_announcement_texts'
 import styles from './weather_banner_page.module.css'
 
 /** Announces once that the map shows the weather. */

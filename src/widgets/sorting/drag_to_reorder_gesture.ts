@@ -6,7 +6,7 @@ import {
   type SortableEntry,
 } from './sort_positions'
 
-export interface SortGestureOptions {
+export interface DragToReorderGestureOptions {
   /** Contains the entries, each with a `data-sort-key`. */
   readonly list: HTMLElement
   readonly scroller: HTMLElement
@@ -58,7 +58,7 @@ interface Held {
  * Lets the user sort a list by finger or mouse. All touch listeners are passive, so normal scrolling is never
  * delayed. During a drag, `overflow: hidden` prevents scrolling.
  */
-export class SortGesture {
+export class DragToReorderGesture {
   readonly #listeners = new AbortController()
   #touch: AbortController | undefined
   #pressTimer: ReturnType<typeof setTimeout> | undefined
@@ -67,7 +67,7 @@ export class SortGesture {
   #ignoresClick = false
   #scrolledAtMs = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly host: SortGestureOptions) {
+  constructor(private readonly host: DragToReorderGestureOptions) {
     const { list, scroller } = host
     const { signal } = this.#listeners
     const onScroll = () => {

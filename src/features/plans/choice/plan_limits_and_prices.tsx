@@ -17,7 +17,7 @@ interface PlanFactsProps {
 }
 
 /** A plan's limits, its prices for additional photos and videos, and its prices for additional devices. */
-export function PlanFacts({ card, model }: PlanFactsProps) {
+export function PlanLimitsAndPrices({ card, model }: PlanFactsProps) {
   const { plan, entry, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const aMonth = (price: number) => texts.aMonth(money(calculatePriceWithVat(price, 1, entry)))

@@ -8,8 +8,8 @@ import { provideInHomeScope } from '../../kernel/scope'
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
  * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
-export class NotificationPageOpener {
-  static readonly provided = provideInHomeScope(get => new NotificationPageOpener(get(Router), get(Feedback)))
+export class NotificationTargetPageOpener {
+  static readonly provided = provideInHomeScope(get => new NotificationTargetPageOpener(get(Router), get(Feedback)))
 
   #last: PageStackEntry | undefined
 

@@ -7,7 +7,7 @@ import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panora
  * Remembers to which zone (one of the camera's directions) the user has turned a panorama. If the user swipes to
  * another panorama, that one starts with the same zone.
  */
-export class CurrentPanoramaZoneState {
+export class PanoramaViewingDirectionState {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
   /**

@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { createLoadedState } from '../../kernel/state'
-import { SettingCopyTargetSelection } from './setting_copy_target_selection'
+import { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
 
 it('copies to the selected cameras only if copying is on, and tracks each change with them', () => {
   const cameras = ['a', 'b', 'c'].map(id => ({ camera: { id }, settings: {} }) as unknown as CameraSettingsModel)
   const idsOf = (targets: readonly CameraSettingsModel[]) => targets.map(({ camera }) => camera.id).join('')
   const tracked: string[] = []
-  const choice = new SettingCopyTargetSelection(
+  const choice = new CameraSelectionForSettingCopy(
     {
       candidates: new BehaviorSubject(createLoadedState(cameras)),
       loadCandidates: async () => {},
