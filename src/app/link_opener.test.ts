@@ -1,6 +1,6 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { defineDeepLink } from '../domain/home/deep_link'
+import { defineDeepLinkHandler } from '../domain/home/deep_link_handler'
 import { AppFailure } from '../kernel/failure'
 import { DependencyScope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/demo_mode_state'
@@ -24,7 +24,7 @@ it('keeps the newest link until the home page is open and the app is in the fore
   const [showMessage, showFailure, opened] = [vi.fn(), vi.fn(), vi.fn()]
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
   const links = [
-    defineDeepLink({
+    defineDeepLinkHandler({
       find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
       open: (_, name, source) => {
         if (name === 'broken') throw new AppFailure('refused', 'on purpose')

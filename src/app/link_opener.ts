@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { AppOpenedByLinkFlag, type DeepLink, urlPathThatOpensApp } from '../domain/home/deep_link'
+import { AppOpenedByLinkFlag, type DeepLinkHandler, urlPathThatOpensApp } from '../domain/home/deep_link_handler'
 import { NotificationTargetPageOpener } from '../domain/home/notification_target_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
 import { launchPageRoute } from '../features/sign_in/sign_in_routes'
@@ -17,7 +17,9 @@ import { AppLifeCycle } from '../platform/life_cycle'
 import { ChannelProvider } from '../platform/native_app_bridge'
 import { homeLayoutRoute } from './home/home_layout_route'
 
-const files = import.meta.glob<readonly DeepLink[]>('../features/*/deep_links.ts', { import: 'deepLinks' })
+const files = import.meta.glob<readonly DeepLinkHandler[]>('../features/*/deep_link_handlers.ts', {
+  import: 'deepLinkHandlers',
+})
 
 const lateLinkRoute = defineRoute<() => void>('/home/late_link', () => import('./failed_link_page'))
 
@@ -132,6 +134,6 @@ export class DeepLinkOpener {
   }
 }
 
-async function loadAppLinks(): Promise<readonly DeepLink[]> {
+async function loadAppLinks(): Promise<readonly DeepLinkHandler[]> {
   return (await Promise.all(Object.values(files).map(load => load()))).flat()
 }

@@ -14,7 +14,7 @@ type PageState =
 
 interface AnyPageModule {
   readonly default: AnyPage
-  readonly bindPageDependencies?: (scope: DependencyScope, argument: unknown) => unknown
+  readonly registerDependenciesOfThisPage?: (scope: DependencyScope, argument: unknown) => unknown
 }
 
 /** A flow that is open, with the scope shared by its pages. */
@@ -69,8 +69,8 @@ export class PageStackEntry {
       const [page, outer] = await Promise.all([this.#load(), this.outer])
       if (this.#isClosed) return
       const scope =
-        page.bindPageDependencies || this.route.kind === 'shell'
-          ? this.#makeScope(page.bindPageDependencies, outer)
+        page.registerDependenciesOfThisPage || this.route.kind === 'shell'
+          ? this.#makeScope(page.registerDependenciesOfThisPage, outer)
           : outer
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
@@ -88,9 +88,12 @@ export class PageStackEntry {
     this.#own?.dispose()
   }
 
-  #makeScope(bindPageDependencies: AnyPageModule['bindPageDependencies'], outer: DependencyScope): DependencyScope {
+  #makeScope(
+    registerDependenciesOfThisPage: AnyPageModule['registerDependenciesOfThisPage'],
+    outer: DependencyScope,
+  ): DependencyScope {
     this.#own = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
-    bindPageDependencies?.(this.#own, this.argument)
+    registerDependenciesOfThisPage?.(this.#own, this.argument)
     return this.#own
   }
 }

@@ -9,12 +9,12 @@ export interface PageProps<Argument = void, Result = void> {
 }
 
 /**
- * Exports of a page's file. `bindPageDependencies` can add instances to the page's scope. Pages that are opened from
- * this page can use them, too.
+ * Exports of a page's file. `registerDependenciesOfThisPage` can add instances to the page's scope. Pages that are
+ * opened from this page can use them, too.
  */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
-  readonly bindPageDependencies?: (scope: DependencyScope, argument: Argument) => unknown
+  readonly registerDependenciesOfThisPage?: (scope: DependencyScope, argument: Argument) => unknown
 }
 
 /** A layout that stays while the page inside it changes, such as the home with its tabs. It has a scope of its own. */
@@ -23,7 +23,7 @@ export interface LayoutRoute {
   readonly path: string
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
-    readonly bindPageDependencies?: (scope: DependencyScope) => unknown
+    readonly registerDependenciesOfThisPage?: (scope: DependencyScope) => unknown
   }>
 }
 

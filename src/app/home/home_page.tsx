@@ -11,17 +11,17 @@ import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { HomeBloc } from './home_bloc'
 import styles from './home_page.module.css'
-import { NavigationTabBar } from './navigation_tab_bar'
-import { useNavigationTabs } from './navigation_tabs'
+import { TabBar } from './tab_bar'
+import { useTabBarItems } from './tab_bar_items'
 
 /**
  * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
  * create them.
  */
-export function bindPageDependencies(scope: DependencyScope): void {
+export function registerDependenciesOfThisPage(scope: DependencyScope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(PhotoOrVideoRequestBloc)
@@ -38,7 +38,7 @@ const toTabPath = (pages: readonly PageStackEntry[]) => pages[1]?.path
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
   const path = useObservableValue(router.pages, toTabPath)
-  const tabs = useNavigationTabs()
+  const tabs = useTabBarItems()
   const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
@@ -46,7 +46,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
   const scope = use(DependencyScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
-  const choose = (tab: NavigationTab) => {
+  const choose = (tab: TabBarItem) => {
     if (!scope) return
     if (tab.path !== path) return tab.open(scope.get)
     // Never open the current tab again, since that would lose its state.
@@ -67,7 +67,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
       >
         {children}
       </div>
-      <NavigationTabBar tabs={tabs} path={path} onChosen={choose} />
+      <TabBar tabs={tabs} path={path} onChosen={choose} />
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DependencyGetter } from '../../kernel/scope'
-import { notificationUrlScheme } from './deep_link'
+import { notificationUrlScheme } from './deep_link_handler'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
 export interface PushNotificationLink {
@@ -49,7 +49,9 @@ function decoded(part: string): string {
  */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
-/** Returns a function that parses one kind of notification link, for use as the `find` function of a `DeepLink`. */
+/**
+ * Returns a function that parses one kind of notification link, for use as the `find` function of a `DeepLinkHandler`.
+ */
 export function createPushNotificationLinkParser(
   kind: PushNotificationLink['kind'],
 ): (url: URL) => PushNotificationLink | undefined {

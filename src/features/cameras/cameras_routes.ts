@@ -15,7 +15,9 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/** Like `mapWeatherFeatureAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded. */
+/**
+ * Like `mapWeatherFeatureAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded.
+ */
 export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),

@@ -26,7 +26,7 @@ import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
 import { useTrashActions } from './use_trash_actions'
 
-export function bindPageDependencies(scope: DependencyScope): void {
+export function registerDependenciesOfThisPage(scope: DependencyScope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 

@@ -20,7 +20,8 @@ import { helpTexts } from './help_texts'
 const texts = helpTexts.bugReport
 const maxLength = 500
 
-export const bindPageDependencies = (scope: DependencyScope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
+export const registerDependenciesOfThisPage = (scope: DependencyScope) =>
+  scope.bind(BugReportUseCase, BugReportUseCase.make)
 
 /** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {

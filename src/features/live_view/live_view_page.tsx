@@ -221,7 +221,7 @@ function uploadsFor(get: DependencyGetter): LogUploadPolicy {
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function bindPageDependencies(
+export function registerDependenciesOfThisPage(
   scope: DependencyScope,
   { camera, remainingSeconds, isBatteryTooLow }: LiveViewPageArgs,
 ): void {

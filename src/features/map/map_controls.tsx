@@ -29,21 +29,21 @@ import { RulerWidget } from './instruments/ruler_widget'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
-import type { MapPageElement } from './map_page_element'
+import type { MapPageAddition } from './map_page_addition'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { useMapStillOpenCheck } from './use_map_still_open_check'
 
-const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
+const files = import.meta.glob<readonly MapPageAddition[]>('./*/map_page_additions.tsx', {
   eager: true,
-  import: 'mapPageElements',
+  import: 'mapPageAdditions',
 })
-const mapPageElements = Object.values(files).flat()
-const elementsAt = (place: MapPageElement['place'], map: MapController, isTurning = false) =>
-  mapPageElements
-    .filter(element => element.place === place && (!isTurning || element.staysInCompassMode))
+const mapPageAdditions = Object.values(files).flat()
+const additionsAt = (place: MapPageAddition['place'], map: MapController, isTurning = false) =>
+  mapPageAdditions
+    .filter(addition => addition.place === place && (!isTurning || addition.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
@@ -63,7 +63,7 @@ export function MapControls({ map }: MapProps) {
   const isAlone = useObservableValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (
     <>
-      {elementsAt('always', map)}
+      {additionsAt('always', map)}
       {!isAlone && <Controls map={map} />}
     </>
   )
@@ -94,11 +94,11 @@ function Controls({ map }: MapProps) {
       {compass === 'compass' ? <CompassMode map={map} /> : <HeatMapFilterBar />}
       {compass !== 'compass' && (
         <>
-          {elementsAt('over', map)}
+          {additionsAt('over', map)}
           {mode ? (
             <mode.Content map={map} onClose={() => bloc.setMode(undefined)} />
           ) : (
-            selectedId === undefined && elementsAt('foot', map)
+            selectedId === undefined && additionsAt('foot', map)
           )}
         </>
       )}
@@ -107,7 +107,7 @@ function Controls({ map }: MapProps) {
         style={{ '--card': selectedId || mode ? `${mapDeviceCardHeightPx / 16}rem` : undefined }}
       >
         {compass !== 'compass' && <HeatMapButtons />}
-        {elementsAt('button', map, compass === 'compass')}
+        {additionsAt('button', map, compass === 'compass')}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}

@@ -41,7 +41,10 @@ import styles from './tracker_page.module.css'
  * Creates the page's own filter. It's a copy of the heat map's filter if the user comes from the heat map, otherwise
  * of the gallery's filter.
  */
-export function bindPageDependencies(scope: DependencyScope, argument: PhotoCountTrackerPageArgs | undefined): void {
+export function registerDependenciesOfThisPage(
+  scope: DependencyScope,
+  argument: PhotoCountTrackerPageArgs | undefined,
+): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)

@@ -42,7 +42,7 @@ import { TimeAndLocationSettingsGroup } from './time_and_location_settings_group
 import { DeviceUploadSettingsGroup } from './upload_settings_group'
 import { DeviceSettingsContext, getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
-export const bindPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
+export const registerDependenciesOfThisPage = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>

@@ -1,7 +1,7 @@
 import { CameraOff, ChevronDown, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { urlPathThatOpensApp } from '../../domain/home/deep_link'
+import { urlPathThatOpensApp } from '../../domain/home/deep_link_handler'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'

@@ -16,7 +16,7 @@ import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-export const bindPageDependencies = (scope: DependencyScope) =>
+export const registerDependenciesOfThisPage = (scope: DependencyScope) =>
   scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
 /** The chat with the assistant and the agents of Support. */

@@ -31,8 +31,8 @@ import {
   getDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from './card_details'
-import { DeviceCardElementsBloc } from './device_card_elements_bloc'
-import { DeviceCardButtonWidget, DeviceCardSectionWidget } from './device_card_elements_widget'
+import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
+import { DeviceCardButtonWidget, DeviceCardSectionWidget } from './device_card_additions_widget'
 import { getDeviceActivationNotice, getDeviceStatusNotice, getLastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -58,18 +58,18 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useDeviceStatusEvents(id)
-  const elements = useDependency(DeviceCardElementsBloc)
-  useObservableValue(elements.version)
-  const { above, below, button, tap, actions } = elements.of(camera, { events, view, isOpen: isExpanded })
+  const additions = useDependency(DeviceCardAdditionsBloc)
+  useObservableValue(additions.version)
+  const { above, below, button, tap, actions } = additions.of(camera, { events, view, isOpen: isExpanded })
   const details = getDeviceCardDetails(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = getDeviceActivationNotice(camera)
   return (
     <article className={styles.card} {...getTestIdAttributes('deviceList_device_card', { value: name })}>
-      {above.map(element => (
+      {above.map(addition => (
         <DeviceCardSectionWidget
-          key={element.key}
-          element={element}
+          key={addition.key}
+          addition={addition}
           camera={camera}
           textScale={textScale}
           widthPx={widthPx}
@@ -115,7 +115,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             onPointerDown={() => void tap.load?.().catch(() => {})}
             onClick={() => {
               onOpen(camera)
-              elements.open(camera, tap)
+              additions.open(camera, tap)
             }}
           />
         )}
@@ -133,10 +133,10 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         )}
       </div>
-      {below.map(element => (
+      {below.map(addition => (
         <DeviceCardSectionWidget
-          key={element.key}
-          element={element}
+          key={addition.key}
+          addition={addition}
           camera={camera}
           textScale={textScale}
           widthPx={widthPx}
@@ -145,7 +145,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
       {details && (isExpanded || layout === 'readings') && (
         <DeviceCardDetailsWidget camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />
       )}
-      {button && <DeviceCardButtonWidget element={button} camera={camera} />}
+      {button && <DeviceCardButtonWidget addition={button} camera={camera} />}
     </article>
   )
 })

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceCardElements } from '../device_card_elements'
+import { deviceCardAdditions } from '../device_card_additions'
 import { getDeviceCardDetails } from './card_details'
-import { DeviceCardElementsBloc } from './device_card_elements_bloc'
+import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
 
 const never = () => {
   throw new Error('not needed')
 }
-const parts = new DeviceCardElementsBloc(never, deviceCardElements)
+const parts = new DeviceCardAdditionsBloc(never, deviceCardAdditions)
 const detailsFor = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }

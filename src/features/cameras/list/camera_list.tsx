@@ -22,8 +22,8 @@ import {
   getDeviceCardDetailsHeightPx,
   getVisibleDeviceCardDetails,
 } from '../card/card_details'
-import { DeviceCardElementsBloc } from '../card/device_card_elements_bloc'
-import { getDeviceCardElementsHeightPx } from '../card/device_card_elements_widget'
+import { DeviceCardAdditionsBloc } from '../card/device_card_additions_bloc'
+import { getDeviceCardAdditionsHeightPx } from '../card/device_card_additions_widget'
 import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -79,14 +79,14 @@ export function CameraList(props: CameraListProps) {
     [openedByUser, isFolded, openId],
   )
   const events = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice)
-  const elements = useDependency(DeviceCardElementsBloc)
-  const elementsVersion = useObservableValue(elements.version)
+  const additions = useDependency(DeviceCardAdditionsBloc)
+  const additionsVersion = useObservableValue(additions.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, draggedKey, extraSpacePx, sorting } = sort
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `elements.of` depends on the version
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `additions.of` depends on the version
   const heightOf = useCallback(
     (index: number) => {
       const row = rows[index]
@@ -94,12 +94,12 @@ export function CameraList(props: CameraListProps) {
       const isLarge = textScale > largeTextScale
       const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
-      const shown = elements.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
+      const shown = additions.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
       const details = isOpen || cardLayout === 'readings' ? getDeviceCardDetails(row.camera, shown.actions) : undefined
       const extraPx =
         (details
           ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
-          : 0) + getDeviceCardElementsHeightPx(shown, textScale, cardPx)
+          : 0) + getDeviceCardAdditionsHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : getDeviceActivationNotice(row.camera) ? 148 : 128
@@ -107,7 +107,7 @@ export function CameraList(props: CameraListProps) {
       }
       return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx
     },
-    [rows, layout, cardPx, textScale, opened, events, elements, elementsVersion],
+    [rows, layout, cardPx, textScale, opened, events, additions, additionsVersion],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link'
+import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link_handler'
 import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/startup_prompt'
 import { DependencyScope } from '../../../kernel/scope'

@@ -1,10 +1,10 @@
 import { distinctUntilChanged, map } from 'rxjs'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import type { DeviceCardElement } from '../../domain/home/device_card_element'
+import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
 import { FixPlanProblemButton, hasPlanProblem } from './plan_button'
 
-export const deviceCardElements: readonly DeviceCardElement[] = [
+export const deviceCardAdditions: readonly DeviceCardAddition[] = [
   {
     place: 'button',
     key: 'plan',

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { DependencyScope } from '../../kernel/scope'
-import { deepLinks } from './deep_links'
+import { deepLinkHandlers } from './deep_link_handlers'
 import { deviceActivationRoute, simCardChoiceRoute } from './onboarding_routes'
 import { CheckImeiUseCase } from './scan/check_imei_use_case'
 
@@ -33,7 +33,7 @@ test.each([
       )
       .bind(LocalCamerasUseCase, () => ({ cameras: { find: () => listedDevice } }) as never)
       .bind(CheckImeiUseCase, () => ({ check: async (imei: string) => ({ imei, activationType }) }) as never)
-    const [link] = deepLinks
+    const [link] = deepLinkHandlers
     const imei = link?.find(new URL('https://app.brackenly.example/onboarding?model=301&imei=86'))
     expect(imei).toBe('86')
     // A link from outside must not add a device without the user's consent.

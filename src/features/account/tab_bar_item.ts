@@ -2,12 +2,12 @@ import { CircleUserRound } from 'lucide-react'
 import { useHasLowLiveViewTime } from '../../domain/live_view/use_has_low_live_view_time'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { accountRoute } from './account_routes'
 
 const texts = defineTexts({ account: 'Account', fewLiveMinutes: 'few live minutes left' })
 
-export const navigationTab: NavigationTab = {
+export const tabBarItem: TabBarItem = {
   place: 'account',
   path: accountRoute.path,
   testId: 'profile_tab',

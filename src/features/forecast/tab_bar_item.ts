@@ -5,7 +5,7 @@ import { createLazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import { defineTexts } from '../../kernel/texts'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { canDeviceHaveForecast } from './forecast_cameras'
 import { deerMovementForecastRoute } from './forecast_routes'
@@ -13,7 +13,7 @@ import { deerMovementForecastRoute } from './forecast_routes'
 const texts = defineTexts({ forecast: 'Forecast' })
 const CameraRequiredDialog = createLazyComponent(() => import('./camera_required_dialog'))
 
-export const navigationTab: NavigationTab = {
+export const tabBarItem: TabBarItem = {
   place: 'forecast',
   path: deerMovementForecastRoute.path,
   testId: 'deer_cast_tab',

@@ -3,14 +3,14 @@ import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { IconComponent } from '../icons/icon'
 
-export const navigationTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
+export const tabBarItemOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
- * Tab of the home page. Defined as `navigationTab` in the feature's `navigation_tab.ts`, where the home page finds it.
+ * Tab of the home page. Defined as `tabBarItem` in the feature's `tab_bar_item.ts`, where the home page finds it.
  * The route of the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
  */
-export interface NavigationTab {
-  readonly place: (typeof navigationTabOrder)[number]
+export interface TabBarItem {
+  readonly place: (typeof tabBarItemOrder)[number]
   readonly path: string
   readonly testId: string
   readonly label: string

@@ -1,10 +1,10 @@
 import { DebugMode } from '../../diagnostics/debug_mode'
-import type { DeviceCardElement } from '../../domain/home/device_card_element'
+import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
 import { CameraDebugInfo } from './camera_debug_info'
 
 const linesPx = 72
 
-export const deviceCardElements: readonly DeviceCardElement[] = [
+export const deviceCardAdditions: readonly DeviceCardAddition[] = [
   {
     place: 'below',
     key: 'debug',

@@ -5,13 +5,13 @@ import { useDependency } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import { useObservableValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { galleryRoute } from './gallery_routes'
 import { hasNewPhotos, NewPhotosHint } from './new_photos_hint'
 
 const texts = defineTexts({ gallery: 'Gallery', newPhotos: 'new photos' })
 
-export const navigationTab: NavigationTab = {
+export const tabBarItem: TabBarItem = {
   place: 'gallery',
   path: galleryRoute.path,
   testId: 'gallery_tab',

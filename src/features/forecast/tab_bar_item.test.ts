@@ -6,7 +6,7 @@ import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import { navigationTab } from './navigation_tab'
+import { tabBarItem } from './tab_bar_item'
 
 const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel
 
@@ -22,7 +22,7 @@ it.each([
     [AnalyticsUseCase, { track }],
     [LocalCamerasUseCase, { cameras: { records: { value } } }],
   ])
-  navigationTab.open((key => instances.get(key)) as DependencyGetter)
+  tabBarItem.open((key => instances.get(key)) as DependencyGetter)
   await waitForPendingPromises()
   expect([navigate.mock.calls.length, dialog.mock.calls.length]).toEqual(opens ? [1, 0] : [0, 1])
   expect(track.mock.calls).toEqual(opens ? [] : [['Vovariri_Active Camera Required_Ok']])

@@ -1,17 +1,17 @@
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { type NavigationTab, navigationTabOrder } from '../../widgets/frames/navigation_tab'
+import { type TabBarItem, tabBarItemOrder } from '../../widgets/frames/tab_bar_item'
 
-const files = import.meta.glob<NavigationTab>('../../features/*/navigation_tab.ts', {
+const files = import.meta.glob<TabBarItem>('../../features/*/tab_bar_item.ts', {
   eager: true,
-  import: 'navigationTab',
+  import: 'tabBarItem',
 })
 
-const placeOf = ({ place }: NavigationTab) => navigationTabOrder.indexOf(place)
+const placeOf = ({ place }: TabBarItem) => tabBarItemOrder.indexOf(place)
 const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 
-export function useNavigationTabs(): readonly NavigationTab[] {
+export function useTabBarItems(): readonly TabBarItem[] {
   const flags = useDependency(Gatekeeper)
   useObservableValue(flags.told)
   return tabs.filter(({ isOffered }) => isOffered?.(flags) ?? true)

@@ -5,10 +5,10 @@ import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**
- * A kind of link into the app, for example from an email or a scanned code. Features export a list of them, named
- * `deepLinks`, from their `deep_links.ts`.
+ * Opens one kind of link into the app, for example from an email or a scanned code. Features export a list of them,
+ * named `deepLinkHandlers`, from their `deep_link_handlers.ts`.
  */
-export interface DeepLink<Found = unknown> {
+export interface DeepLinkHandler<Found = unknown> {
   /** Parses the link. Returns undefined if the link is of another kind. */
   find(url: URL): Found | undefined
   /**
@@ -18,7 +18,7 @@ export interface DeepLink<Found = unknown> {
   open(get: DependencyGetter, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
 
-export const defineDeepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
+export const defineDeepLinkHandler = <Found>(link: DeepLinkHandler<Found>): DeepLinkHandler => link as DeepLinkHandler
 
 /**
  * Whether this is a link with which other apps and web pages open the app. Such a link has the app's own scheme, or

@@ -2,12 +2,12 @@ import { Map as MapIcon } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { mapRoute } from './map_routes'
 
 const texts = defineTexts({ map: 'Map' })
 
-export const navigationTab: NavigationTab = {
+export const tabBarItem: TabBarItem = {
   place: 'map',
   path: mapRoute.path,
   testId: 'camera_map_tab',

@@ -1,10 +1,10 @@
-import type { MapPageElement } from '../map_page_element'
+import type { MapPageAddition } from '../map_page_addition'
 import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { MonthlySatelliteChipWidget } from './monthly_satellite_chip_widget'
 import { MapPickerWidget } from './weather_overlay_time_picker'
 import { WindButton } from './wind_button'
 
-export const mapPageElements: readonly MapPageElement[] = [
+export const mapPageAdditions: readonly MapPageAddition[] = [
   { place: 'button', key: 'wind', Content: WindButton, staysInCompassMode: true },
   { place: 'over', key: 'weather here', Content: CurrentWeatherIconWidget },
   { place: 'foot', key: 'time of the weather', Content: MapPickerWidget },

@@ -1,5 +1,5 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
-import { closeOpenPages, defineDeepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { closeOpenPages, defineDeepLinkHandler, isLinkThatOpensApp } from '../../domain/home/deep_link_handler'
 import { createPushNotificationLinkParser } from '../../domain/home/parse_push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
@@ -9,8 +9,8 @@ import { LiveViewFlow } from './actions/live_view_flow'
 import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
 import { camerasRoute } from './cameras_routes'
 
-export const deepLinks = [
-  defineDeepLink({
+export const deepLinkHandlers = [
+  defineDeepLinkHandler({
     find: url =>
       isLinkThatOpensApp(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined,
     async open(get) {
@@ -18,7 +18,7 @@ export const deepLinks = [
       if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
     },
   }),
-  defineDeepLink({
+  defineDeepLinkHandler({
     find: createPushNotificationLinkParser('liveView'),
     async open(get, link, source) {
       const camera = await findCameraFromDeepLink(get, link.deviceId)

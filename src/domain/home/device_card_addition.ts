@@ -4,8 +4,8 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_event'
 
-/** Data besides the device itself that determines which elements its card shows. */
-export interface DeviceCardElementConditions {
+/** Data besides the device itself that determines which additions its card shows. */
+export interface DeviceCardAdditionConditions {
   readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
   readonly events: readonly ChangedEvent[]
@@ -15,24 +15,24 @@ export interface DeviceCardElementConditions {
   readonly isOpen: boolean
 }
 
-interface CardElement {
-  /** Identifies the element. Has to be unique within the feature. */
+interface CardAddition {
+  /** Identifies the addition. Has to be unique within the feature. */
   readonly key: string
   /**
-   * Whether the device's card has this element. Called for every device in the list, since the heights of the cards
+   * Whether the device's card has this addition. Called for every device in the list, since the heights of the cards
    * depend on it. So it has to be fast, and can't load anything.
    */
-  readonly isShown: (camera: AppCameraModel, moment: DeviceCardElementConditions) => boolean
+  readonly isShown: (camera: AppCameraModel, moment: DeviceCardAdditionConditions) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: DependencyGetter) => Observable<unknown>
 }
 
-interface DrawnElement extends CardElement {
+interface DrawnAddition extends CardAddition {
   readonly Content: ComponentType<{ readonly camera: AppCameraModel }>
 }
 
 /** A strip above or below the main area of a card, for example a replacement in progress or a feeder's week. */
-export interface DeviceCardSection extends DrawnElement {
+export interface DeviceCardSection extends DrawnAddition {
   readonly place: 'above' | 'below'
   /** The exact height of this part of the card. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
@@ -42,7 +42,7 @@ export interface DeviceCardSection extends DrawnElement {
  * A `Button` on the card of a device that doesn't work, or only partly. The button leads to the next step, such as
  * finishing the setup. If several features offer a button, the card only shows the first.
  */
-export interface DeviceCardButton extends DrawnElement {
+export interface DeviceCardButton extends DrawnAddition {
   readonly place: 'button'
   /**
    * If set, a tap anywhere on the card does the same as the button. Set this for devices that have no other page to
@@ -54,7 +54,7 @@ export interface DeviceCardButton extends DrawnElement {
 export const deviceCardActionRanks = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
-export interface DeviceCardAction extends DrawnElement {
+export interface DeviceCardAction extends DrawnAddition {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof deviceCardActionRanks)[number]
@@ -62,7 +62,7 @@ export interface DeviceCardAction extends DrawnElement {
 }
 
 /** Opens a page when the user taps the card. */
-export interface DeviceCardTapHandler extends CardElement {
+export interface DeviceCardTapHandler extends CardAddition {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
@@ -72,8 +72,8 @@ export interface DeviceCardTapHandler extends CardElement {
 }
 
 /**
- * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardElements` from the
- * feature's `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large
+ * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardAdditions` from the
+ * feature's `device_card_additions.ts`, where the list finds it. That file is loaded together with the list, so large
  * components should be loaded on demand.
  */
-export type DeviceCardElement = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapHandler
+export type DeviceCardAddition = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapHandler

@@ -1,8 +1,8 @@
-import type { DeviceCardElement } from '../../domain/home/device_card_element'
+import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { DeviceSharingButton } from './device_sharing_button'
 
-export const deviceCardElements: readonly DeviceCardElement[] = [
+export const deviceCardAdditions: readonly DeviceCardAddition[] = [
   {
     place: 'action',
     key: 'share',

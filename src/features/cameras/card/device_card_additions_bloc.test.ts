@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
-import type { DeviceCardElement } from '../../../domain/home/device_card_element'
+import type { DeviceCardAddition } from '../../../domain/home/device_card_addition'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { DeviceCardElementsBloc } from './device_card_elements_bloc'
-import { getDeviceCardElementsHeightPx } from './device_card_elements_widget'
+import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
+import { getDeviceCardAdditionsHeightPx } from './device_card_additions_widget'
 
 const Content = () => null
 
-it('collects the elements of all features for a card, and calculates their height', () => {
+it('collects the additions of all features for a card, and calculates their height', () => {
   const replaced = new BehaviorSubject<readonly string[]>([])
-  const elements: readonly DeviceCardElement[] = [
+  const additions: readonly DeviceCardAddition[] = [
     {
       place: 'above',
       key: 'replacement',
@@ -23,13 +23,13 @@ it('collects the elements of all features for a card, and calculates their heigh
     { place: 'action', key: 'remove', rank: 'last', isShown: () => true, Content },
     { place: 'action', key: 'feed', rank: 'first', isShown: (_, { events }) => events.includes('newFW'), Content },
   ]
-  const bloc = new DeviceCardElementsBloc(() => expect.fail('not needed'), elements)
+  const bloc = new DeviceCardAdditionsBloc(() => expect.fail('not needed'), additions)
   const device = { id: 'a', model: 608, cloudId: 1, imei: '1', name: 'a', email: '', simState: 'deactivated' }
   const camera = AppCameraModel.parse(device)
   const shown = (scale = 1) => {
     const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
     const keys = [...above, ...below, ...actions].map(({ key }) => key)
-    return [keys, button?.key, getDeviceCardElementsHeightPx({ above, below, button, actions, tap }, scale, 358)]
+    return [keys, button?.key, getDeviceCardAdditionsHeightPx({ above, below, button, actions, tap }, scale, 358)]
   }
   expect(shown()).toEqual([['feed', 'remove'], 'activate', 68])
   const { value } = bloc.version

@@ -1,5 +1,5 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
-import { defineDeepLink, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { defineDeepLinkHandler, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link_handler'
 import { NotificationTargetPageOpener } from '../../domain/home/notification_target_page_opener'
 import {
   createPushNotificationLinkParser,
@@ -11,8 +11,8 @@ import { type FilterModel, unrestrictedGalleryFilter } from '../../models/galler
 import { parseCameraLocal } from '../../utils/camera_time'
 import { cameraGalleryRoute, galleryRoute } from './gallery_routes'
 
-export const deepLinks = [
-  defineDeepLink({
+export const deepLinkHandlers = [
+  defineDeepLinkHandler({
     find: url => (isLinkThatOpensApp(url) && url.searchParams.get('id')) || undefined,
     async open(get, id) {
       const camera = await findCameraFromDeepLink(get, id)
@@ -22,7 +22,7 @@ export const deepLinks = [
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
-  defineDeepLink({
+  defineDeepLinkHandler({
     find: createPushNotificationLinkParser('photos'),
     async open(get, link) {
       trackPushNotificationOpened(get, link)

@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { closeOpenPages, defineDeepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { closeOpenPages, defineDeepLinkHandler, isLinkThatOpensApp } from '../../domain/home/deep_link_handler'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
@@ -22,8 +22,8 @@ interface SharedLink {
   readonly ownerId: number
 }
 
-export const deepLinks = [
-  defineDeepLink<SharedLink>({
+export const deepLinkHandlers = [
+  defineDeepLinkHandler<SharedLink>({
     find(url) {
       const markerId = url.searchParams.get('markerId')
       const ownerId = Number(url.searchParams.get('userId'))

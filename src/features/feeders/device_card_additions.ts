@@ -1,4 +1,4 @@
-import type { DeviceCardElement, DeviceCardElementConditions } from '../../domain/home/device_card_element'
+import type { DeviceCardAddition, DeviceCardAdditionConditions } from '../../domain/home/device_card_addition'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -34,16 +34,16 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
  * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
  * may measure differently.
  */
-const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardElementConditions): boolean =>
+const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardAdditionConditions): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
-const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardElementConditions): boolean =>
+const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardAdditionConditions): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68
 const gapPx = 8
 
-export const deviceCardElements: readonly DeviceCardElement[] = [
+export const deviceCardAdditions: readonly DeviceCardAddition[] = [
   {
     place: 'below',
     key: 'week',

@@ -1,6 +1,6 @@
-import type { MapPageElement } from '../map_page_element'
+import type { MapPageAddition } from '../map_page_addition'
 import { MapObjectsView } from './map_objects'
 
-export const mapPageElements: readonly MapPageElement[] = [
+export const mapPageAdditions: readonly MapPageAddition[] = [
   { place: 'always', key: 'markers, lines and areas', Content: MapObjectsView },
 ]

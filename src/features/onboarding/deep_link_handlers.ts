@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { closeOpenPages, defineDeepLink, hasOpenPageOrDialog } from '../../domain/home/deep_link'
+import { closeOpenPages, defineDeepLinkHandler, hasOpenPageOrDialog } from '../../domain/home/deep_link_handler'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/device_activation_model'
@@ -19,9 +19,9 @@ const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
   action: texts.add,
 })
 
-export const deepLinks = [
+export const deepLinkHandlers = [
   /** Handles the link in a device's QR code if the user scans it with the phone's own camera app. */
-  defineDeepLink({
+  defineDeepLinkHandler({
     find: ({ href }) => (/^\d+$/.test(href) ? undefined : extractImeiFromQrCode(href)),
     async open(get, imei, source) {
       const feedback = get(Feedback)

@@ -1,11 +1,11 @@
 import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
-import { defineDeepLink } from '../../domain/home/deep_link'
+import { defineDeepLinkHandler } from '../../domain/home/deep_link_handler'
 import { NotificationTargetPageOpener } from '../../domain/home/notification_target_page_opener'
 import { createPushNotificationLinkParser, trackPushNotificationOpened } from '../../domain/home/parse_push_link'
 import { mediaFromLinkRoute } from './media_details_routes'
 
-export const deepLinks = [
-  defineDeepLink({
+export const deepLinkHandlers = [
+  defineDeepLinkHandler({
     find: createPushNotificationLinkParser('photo'),
     async open(get, link) {
       trackPushNotificationOpened(get, link)

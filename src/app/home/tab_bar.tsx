@@ -3,20 +3,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
-import type { NavigationTab } from '../../widgets/frames/navigation_tab'
+import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { DotWidget } from '../../widgets/icons/dot_widget'
 import { Icon } from '../../widgets/icons/icon'
 import styles from './home_page.module.css'
 
-interface NavigationTabBarProps {
-  readonly tabs: readonly NavigationTab[]
+interface TabBarProps {
+  readonly tabs: readonly TabBarItem[]
   readonly path: string | undefined
-  readonly onChosen: (tab: NavigationTab) => void
+  readonly onChosen: (tab: TabBarItem) => void
 }
 
-export function NavigationTabBar({ tabs, path, onChosen }: NavigationTabBarProps) {
+export function TabBar({ tabs, path, onChosen }: TabBarProps) {
   const analytics = useDependency(AnalyticsUseCase)
-  const choose = (tab: NavigationTab) => {
+  const choose = (tab: TabBarItem) => {
     if (tab.event) analytics.track(tab.event)
     onChosen(tab)
   }
@@ -30,7 +30,7 @@ export function NavigationTabBar({ tabs, path, onChosen }: NavigationTabBarProps
 }
 
 interface ChoiceProps {
-  readonly tab: NavigationTab
+  readonly tab: TabBarItem
   readonly isOpen: boolean
   readonly onChosen: () => void
 }

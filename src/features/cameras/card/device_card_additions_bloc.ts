@@ -1,0 +1,77 @@
+import { BehaviorSubject, merge } from 'rxjs'
+import {
+  type DeviceCardAction,
+  type DeviceCardAddition,
+  type DeviceCardAdditionConditions,
+  type DeviceCardButton,
+  type DeviceCardSection,
+  type DeviceCardTapHandler,
+  deviceCardActionRanks,
+} from '../../../domain/home/device_card_addition'
+import { DisposableResources } from '../../../kernel/disposables'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+
+const files = import.meta.glob<readonly DeviceCardAddition[]>('../../*/device_card_additions.{ts,tsx}', {
+  eager: true,
+  import: 'deviceCardAdditions',
+})
+
+const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
+
+export interface VisibleDeviceCardAdditions {
+  readonly above: readonly DeviceCardSection[]
+  readonly below: readonly DeviceCardSection[]
+  readonly button: DeviceCardButton | undefined
+  readonly actions: readonly DeviceCardAction[]
+  readonly tap: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'> | undefined
+}
+
+/**
+ * Collects the additions that the app's features add to the device cards, such as buttons. Used by the cards, and by
+ * the list to calculate the heights of the cards.
+ */
+export class DeviceCardAdditionsBloc {
+  static readonly provided = provideInHomeScope(get => new DeviceCardAdditionsBloc(get, Object.values(files).flat()))
+
+  readonly #version = new BehaviorSubject(0)
+  readonly #opened = new DisposableResources()
+
+  constructor(
+    private readonly get: DependencyGetter,
+    private readonly additions: readonly DeviceCardAddition[],
+  ) {
+    const changes = merge(...additions.flatMap(addition => addition.changes?.(get) ?? []))
+    this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
+  }
+
+  /**
+   * A number that changes whenever the additions on the device cards may have changed. Then the cards have to be
+   * updated.
+   */
+  get version(): ObservableValue<number> {
+    return this.#version
+  }
+
+  of(camera: AppCameraModel, context: Omit<DeviceCardAdditionConditions, 'get'>): VisibleDeviceCardAdditions {
+    const moment = { get: this.get, ...context }
+    const shown = this.additions.filter(addition => addition.isShown(camera, moment))
+    const button = shown.find(addition => addition.place === 'button')
+    return {
+      above: shown.filter((addition): addition is DeviceCardSection => addition.place === 'above'),
+      below: shown.filter((addition): addition is DeviceCardSection => addition.place === 'below'),
+      button,
+      actions: shown.filter(addition => addition.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
+      tap: button?.tap ?? shown.find(addition => addition.place === 'tap'),
+    }
+  }
+
+  open(camera: AppCameraModel, { open }: Pick<DeviceCardTapHandler, 'open'>): void {
+    open(this.get, camera)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+}
