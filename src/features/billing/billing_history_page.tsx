@@ -14,7 +14,7 @@ import {
   type BillingDataDetailModel,
   type BillingDataModel,
   BillingType,
-} from '../../models/plans/billing_history_model'
+} from '../../models/plans/billing_history_entry'
 import text from '../../theme/text.module.css'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { formatDate } from '../../utils/date_formats'

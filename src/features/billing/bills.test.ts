@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { BillingHistoryModel } from '../../models/plans/billing_history_model'
+import { BillingHistoryModel } from '../../models/plans/billing_history_entry'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { getBillLineAmount, getBillLineTitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
