@@ -23,10 +23,7 @@ export interface Phone {
   readonly page: Page
   readonly cdp: CDPSession
   setNetwork(quality: NetworkQuality): Promise<void>
-  /**
-   * Returns how many ms each long task (over 50 ms) since the last call has blocked the main thread. Includes garbage
-   * collection.
-   */
+  /** Returns the durations, in ms, of all tasks over 50 ms since the last call. Includes garbage collection. */
   takeLongTasks(): Promise<number[]>
   /** Closes the page and opens an empty one with the same storage. */
   closeApp(): Promise<Phone>

@@ -33,7 +33,7 @@ export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
 }
 
-/** Waits until nothing has moved for a short time: axe would measure the contrast of half-transparent elements. */
+/** Waits until all animations have ended. Otherwise, axe would measure the contrast of half-transparent elements. */
 async function waitForAnimations(): Promise<void> {
   const quietMs = 100
   const end = performance.now() + 3000

@@ -150,7 +150,7 @@ test.describe('with a poor connection', () => {
     await openEntry(page, accounts.cabin, 'account_support')
     await page.getByTestId('support_bug_report').tap()
     await page.getByLabel('What went wrong?').fill(' The list jumps ')
-    // Leaving while the report is being sent asks for confirmation, since it would be lost.
+    // If the user leaves while the report is being sent, the app asks for confirmation: the report would be lost.
     await cloud.break({ match: 'bugreport', line: 'wait', times: 1 })
     await page.getByRole('button', { name: 'Send' }).tap()
     await page.goBack()

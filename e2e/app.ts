@@ -184,7 +184,7 @@ export const test = base.extend<TestOptions, { localCloud: LocalCloud }>({
     const errors: string[] = []
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
-      // Ignores failed requests, which the browser itself logs. Whether the app handles them is up to each test.
+      // Ignores the browser's own messages about failed requests, since many tests simulate such failures.
       const isLoggedByBrowser = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
         message.text(),
       )

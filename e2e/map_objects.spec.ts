@@ -179,7 +179,7 @@ test('restores an unfinished line with its points after a restart', async ({ pag
   await waitUntilStored(page, '},{')
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
-  // The next point is added at the center of the map, which has moved to the line.
+  // After the reload, the map is centered on the line. The next point is added at this center.
   await page.getByTestId('map_add_point').tap()
   await expect.poll(yards).toBeGreaterThan(yardsBefore)
   expect(await yards()).toBeLessThan(2 * yardsBefore)

@@ -97,8 +97,8 @@ test('activates and starts a camera exactly once despite errors, and continues t
   await typeNumber(page, '860000000000101')
   await expect.poll(async () => (await cloud.onboarding()).activations.length, { timeout: 20_000 }).toBe(1)
   await page.reload()
-  // The setup asks whether the camera may erase its memory card. The first time, the user cancels and goes back, and
-  // nothing may be erased. The second time, the user agrees, and the setup continues.
+  // The setup asks whether to erase the camera's memory card. The first time, the user cancels, so nothing must be
+  // erased. The second time, the user agrees, and the setup continues.
   for (const answer of ['Cancel', 'Erase']) {
     await card(page, 'Scout Dark').getByRole('button', { name: 'Finish setup: Scout Dark' }).tap()
     expect((await cloud.onboarding()).starts).toEqual([])

@@ -15,7 +15,7 @@ async function openPlan(page: Page, device: string): Promise<void> {
   await page.getByTestId('plan_head').waitFor()
 }
 
-/** Enables the variant that asks for a card before it shows the plans. */
+/** Makes the app ask for a payment card before it shows the plans. */
 const showCardFirst = () => cloud.setFlag('new_subscription_onboarding_flow', false)
 
 async function fillCard(page: Page, number: string): Promise<void> {

@@ -20,8 +20,8 @@ const cacheOnlyPage: Plugin = {
 }
 
 /**
- * Serves the built app, and the kit: a collection of sample pages for tests of single controls. Each gets a free
- * port.
+ * Serves the built app and the kit on two free ports. The kit is a collection of sample pages for tests of single
+ * controls.
  */
 export default async function serveApp(): Promise<() => Promise<void>> {
   const [app, kit] = await Promise.all([serve('.', process.env.APP_BUILD), serve('kit', process.env.KIT_BUILD)])

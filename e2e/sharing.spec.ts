@@ -53,7 +53,7 @@ test('shares a camera, and updates each user’s view when the other one changes
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
   await expect(shared).toContainText('Can edit')
 
-  // The list of cameras has sixty devices. It scrolls to the one that the user has just accepted.
+  // The list of sixty devices scrolls to the shared device that the user has just accepted.
   await other.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await other.getByTestId('home_tab').click()
   await expect(other.getByTestId('deviceList_device_card|Cabin Trail')).toBeInViewport()

@@ -15,8 +15,8 @@ async function fillForm(page: Page): Promise<void> {
 }
 
 test('signs up a new user despite invalid input and a lost response', async ({ page }) => {
-  // Makes the app's news available again, to test that the new user doesn't see it. Users without cameras see a hint
-  // instead, which shows where to add a camera.
+  // Makes the weather announcement available again, to test that the new user doesn't see it. Instead, a hint shows
+  // users without cameras where to add one.
   await page.addInitScript(() => localStorage.removeItem('weather_banner'))
   await cloud.setFlag('onboarding_coach_marks', true)
   await openApp(page)

@@ -88,7 +88,7 @@ export async function dragAndDrop(page: Page, [x, y]: Point, by: Point, until?: 
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 
-/** Waits for the previous page's closing animation, during which there are two back buttons. */
+/** Taps the back button. Waits first until the previous page and its back button are gone. */
 export async function goBack(page: Page): Promise<void> {
   const back = page.getByRole('button', { name: 'Back', exact: true })
   await expect(back).toHaveCount(1)

@@ -34,8 +34,8 @@ const instances = new Map<unknown, unknown>([
 const get = (key => instances.get(key)) as DependencyGetter
 
 /**
- * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan is free, so this
- * is only included together with live view, which costs something.
+ * Returns all ways to buy a plan: with and without live view and promo codes. Includes the current plan only if live
+ * view is added, since keeping the plan costs nothing.
  */
 const waysToBuy = ({ plan, liveView, duration, currentPrice }: PlanCardModel, hasLiveView: boolean) => {
   const change: FeatureExtensionAction = hasLiveView ? 'suspend' : 'enable'

@@ -34,7 +34,7 @@ import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profi
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import type { DeviceSettingsWithStatus } from '../src/models/camera/device_settings_from_server'
+import type { DeviceSettingsAndAppliedState } from '../src/models/camera/device_settings_from_server'
 import { getEditableFieldsOfDeerProfile } from '../src/models/deer/deer_profile'
 import { unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
@@ -128,7 +128,7 @@ const [program, slotId] = [61, '61a']
 const weekend = { id: program, name: 'Weekend extra', timeSlots: [{ ...slot, id: slotId }], feeders: [] }
 const burst = {
   settings: { photoBurst: 3 },
-  isThere: (current: DeviceSettingsWithStatus | undefined) => current?.values.get('photoBurst') === 3,
+  isThere: (current: DeviceSettingsAndAppliedState | undefined) => current?.values.get('photoBurst') === 3,
 }
 const newDevice = {
   originalDeviceIdentifier: '860000000000101',

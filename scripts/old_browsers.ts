@@ -26,8 +26,8 @@ const unsupportedMessage = 'This phone’s browser is too old for Quarrow Cam. U
 const messageStyle = 'margin:40vh auto 0;max-width:34ch;text-align:center;font:18px/1.5 sans-serif;color:#eee'
 
 /**
- * Loads the polyfills before the app in browsers that need them. Browsers that aren't supported only show a message. In
- * all other browsers, this only adds two quick checks to the start.
+ * Adds two quick checks to the start of the app. Browsers that need polyfills load them first. Unsupported browsers
+ * only show a message.
  */
 export function oldBrowsers(): Plugin {
   return {

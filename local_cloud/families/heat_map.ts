@@ -11,7 +11,7 @@ function countMedia({ query, body }: UserCall, media: readonly Media[]) {
   })
 }
 
-/** Counts of the matching photos and videos, for charts and, by device, for the heat map. */
+/** Counts the photos and videos that match a filter, for the charts and the heat map. */
 export default forUsers({
   'POST /api/v1/ir-cache/photo-tracker/tracker-groups': call => ok(countMedia(call, findMedia(call))),
 

@@ -91,7 +91,7 @@ export default {
     paymentsOf(call).bankMs = Number(call.body)
     return ok()
   },
-  /** Sets the cards or the unpaid amount of a user, as in {"email": "walt@example.com", "arrears": 8}. */
+  /** Sets the payment cards or the unpaid amount of a user, as in {"email": "walt@example.com", "arrears": 8}. */
   'PUT /control/wallet': call => {
     const { email, ...wallet } = call.body as { email: string; arrears?: number; cards?: Card[] }
     const user = call.cloud.world.users.get(email)

@@ -25,8 +25,8 @@ export const waterAt = (x: number, y: number) => streamReach(x, y) - streamDista
 /** Returns a positive number for a place where woods would grow if there were no streams and fields. */
 export const wildWoodsAt = (x: number, y: number, octaves = 5) => noise(x / 2600 + 20, y / 2600, octaves) - 0.47
 /**
- * Adapts `wild`, a result of `wildWoodsAt`, to the nearest stream and field: woods follow streams, and often end at
- * the edge of a field.
+ * Adds the effect of the nearest stream and field to `wild`, a result of `wildWoodsAt`. Woods follow streams, and
+ * often end at the edge of a field.
  */
 export const woodsFor = (wild: number, streamM: number, { use }: Field) =>
   wild + Math.max(0, 1 - streamM / 170) * 0.12 + (use - 0.5) * 0.1
@@ -84,8 +84,8 @@ export interface Field {
 }
 
 /**
- * Returns the field that contains a point. To get fields of different sizes, the square parcel around the point is
- * cut in two up to three times, and the part with the point is kept.
+ * Returns the field that contains a point. The land consists of square parcels, each cut up to three times, so that
+ * the fields have different sizes.
  */
 export function fieldAt(east: number, south: number): Field {
   let left = Math.floor(east / parcelM) * parcelM

@@ -119,7 +119,7 @@ export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
 
     const east = x + toEast(column, row)
     const south = y + toSouth(column, row)
-    // The next pixel is usually in the same field, so looking it up again is rarely necessary.
+    // Try the previous pixel's field first, since neighboring pixels are usually in the same field.
     let edgeM = edgeDistance(field, east, south)
     if (edgeM < 0) {
       field = fieldAt(east, south)

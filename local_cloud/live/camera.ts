@@ -15,8 +15,8 @@ export interface Scene {
 }
 
 /**
- * A message from the camera's process: an answer to the viewer's offer, or an ICE candidate, which is an address at
- * which the camera can be reached.
+ * A message from the camera's process, such as its answer to the viewer's offer. `candidate` is an ICE candidate: an
+ * address at which the camera can be reached.
  */
 export type CameraMessage =
   | { readonly kind: 'answer'; readonly sdp: string }

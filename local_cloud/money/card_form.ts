@@ -1,6 +1,6 @@
 /**
- * The page where users enter a payment card. In an iframe, it exchanges messages with the app. As a page of its own in
- * the native app, it reads the access token from local storage and reports the result by opening a special URL.
+ * The page where users enter a payment card. In an iframe, it exchanges messages with the app. In the native app, it
+ * reads the access token from local storage and reports the result by opening a special URL.
  */
 export const cardForm = `<!doctype html>
 <html lang="en">

@@ -5,8 +5,8 @@ import { charge } from './quotes'
 import { marketFor, walletOf } from './wallets'
 
 /**
- * Returns whether the user gets the requested photo or video. If the plan is used up, only additional videos are
- * left. Once they are used up, too, `force` in the request buys a single video.
+ * Returns whether the user gets the requested photo or video. If the plan is used up, the user only gets additional
+ * videos that were bought before. After those, `force` in the request buys a single video.
  */
 export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
   if (!plan) return false

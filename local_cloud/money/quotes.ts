@@ -110,8 +110,8 @@ function creditFor(call: UserCall, plan: Plan): number {
 }
 
 /**
- * Charges a card, after waiting for the simulated bank. If the app sends the same request again during this time, the
- * card is charged twice, because the second request doesn't know about the first one yet.
+ * Charges a card after the delay of the simulated bank. If the app repeats the request during this delay, the card is
+ * charged twice.
  */
 export async function charge(
   call: UserCall,

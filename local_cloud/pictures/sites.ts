@@ -7,7 +7,7 @@ import { bigTree, feeder, fence, foot, rock } from './scenery'
 
 export interface Plan {
   lens: Lens
-  /** The distance from the camera at which the woods begin. */
+  /** The distance from the camera at which the woods begin, in meters. */
   woodsFrom: number
   trees: number
   conifers: number

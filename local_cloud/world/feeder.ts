@@ -105,8 +105,8 @@ function momentOf({ hours, minutes, sunPosition }: TimeSlot, day: number, { time
 }
 
 /**
- * Runs the feedings that were due since the last call. For a disconnected feeder, this waits until it's connected
- * again.
+ * Runs the feedings that were due since the last call. If the feeder is disconnected, runs them later, when it's
+ * connected again.
  */
 function runDueFeedings(device: Device, programs: readonly FeederProgram[], now = Date.now()): void {
   const { feeder } = device
@@ -196,7 +196,7 @@ export function daysOfPeriod(range: string, wall: number, count = 1): number[] {
   return Array.from({ length: Math.round((end - first) / dayMs) }, (_, at) => first + at * dayMs)
 }
 
-/** Returns for each of these days which programs feed, and whether they have finished. */
+/** Returns which programs feed on each of the given days, and whether they have finished. */
 export function statusesOf(device: Device, programs: readonly FeederProgram[], days: readonly number[], now: number) {
   const { id, timezone, feeder } = device
   const first = instantAt(days[0] ?? 0, timezone)

@@ -54,7 +54,8 @@ export function createMedia({ devices, scenes, count, now, random }: MediaOption
   const scenesBySeason = findScenesBySeason(cameras, scenes)
   const weightedCameras = cameras.flatMap(device => Array<Device>(weightOf(device)).fill(device))
   let due = 0
-  // If a day gets too few photos and videos, earlier days get more. So the loop may go through the year twice.
+  // If a day gets fewer photos and videos than planned, earlier days get the rest. If some are still left after a
+  // year, the loop starts again with today.
   for (let daysAgo = 0; media.length < count && daysAgo < 730; daysAgo++) {
     due += daysAgo < 365 ? (activity[daysAgo] ?? 0) * mediaPerUnit : 0
     const dayCount = Math.min(Math.round(due), count - media.length)
@@ -152,8 +153,8 @@ interface Day {
 }
 
 /**
- * Creates the photos and videos of a day. The pictures have a bar with a time and a moon phase. Each picture is used
- * at this time of day, and more often on days with this moon phase.
+ * Creates the photos and videos of a day. Each picture shows a time and a moon phase. It is only used at that time of
+ * day, and more often on days with that moon phase.
  */
 function mediaOfDay({ at: day, now, weightedCameras, scenesByCamera, count, random }: Day): Media[] {
   const media: Media[] = []

@@ -114,7 +114,7 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
     fileExtension: type === 'CameraVideo' ? extensionOf(media) : 'jpg',
     is4KSupported: device.model.typeName.includes('4K'),
-    // The app offers to colorize these photos, so they must have a colorized version.
+    // The app offers to colorize grayscale photos. So a photo only counts as grayscale if it has a colorized version.
     isGrayscale: scene.isNight && colorizedOf(scene) !== undefined,
   }
 }
@@ -130,7 +130,7 @@ export function pathOf(media: Media, variant: Variant, part = 1): string {
   return `media/${device.id}/${scene.name}/${variant}${bar}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 
-/** The only scene that is also available as AVI, the format of the oldest cameras, which browsers can't play. */
+/** The only sample video that also exists as AVI. The oldest cameras use this format, which browsers can't play. */
 const sceneWithAvi = 'trail_video_01'
 
 function extensionOf({ scene: { name, pictures }, device, type }: Media): string {

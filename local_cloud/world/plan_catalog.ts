@@ -112,8 +112,8 @@ export function monthPrice(offer: Offer, duration: number, place: number, { mark
 }
 
 /**
- * Returns all available plans. `nextPlace` returns the position of the user's next device among their devices on a
- * plan. The price depends on this position.
+ * Returns all available plans, with their prices for another device of the user. `nextPlace` returns the number that
+ * this device would have on a plan, starting at 1.
  */
 export const catalogueFor = (market: Market, nextPlace: (id: number) => number, inBundle = 0) =>
   offers.map(offer => basicPlanToJson(offer, market, nextPlace(offer.id), inBundle))

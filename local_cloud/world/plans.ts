@@ -44,7 +44,7 @@ const statusOf = (traits: ReadonlySet<Trait>) =>
 
 export const midnight = (at: number) => Math.floor(at / dayMs) * dayMs
 
-/** Adds months to a date. In a shorter month, this is the last day: January 31 + 1 month = February 28. */
+/** Adds months to a date. If the new month is too short, returns its last day: January 31 + 1 month = February 28. */
 export function monthsLater(at: number, months: number): number {
   const day = new Date(at)
   const target = new Date(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + months, 1))

@@ -89,7 +89,7 @@ export class DeepLinkOpener {
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchPageRoute.path) this.#askToLogIn(this.#newest.value)
-    // If the user signs out before the home is ready, the link stays and opens after the next sign-in.
+    // If the user signs out before the home page is ready, the link opens after the next sign-in.
     if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
   }
 

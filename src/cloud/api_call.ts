@@ -6,8 +6,8 @@ export interface ThirdPartyHost {
 }
 
 /**
- * Where a request is sent. `main`: our server in the user's region. `lookup`: the region lookup, which handles
- * sign-in.
+ * Where a request is sent. `main`: our server in the user's region. `lookup`: our server that handles sign-in for all
+ * regions.
  */
 type CloudHost = 'main' | 'lookup' | ThirdPartyHost
 export type QueryParameterValue = string | number | boolean | undefined | readonly string[]
@@ -16,8 +16,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
 
 /**
- * Sends other requests to check whether a change was applied although its response was lost. Resolves to `unclear` if
- * this can't be determined any more.
+ * After the response to a change was lost, checks with other requests whether the change was applied. Resolves to
+ * `unclear` if this can't be determined any more.
  */
 export type ApiCallOutcomeChecker = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
 
@@ -47,7 +47,7 @@ interface Details<T> {
   readonly alreadyAppliedCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
   readonly keepalive?: boolean
-  /** Access token for this request. By default, the client's own token is sent. */
+  /** Access token for this request. By default, the request uses the token of its `HttpClient`. */
   readonly accessToken?: string | undefined
 }
 
@@ -81,8 +81,8 @@ export function createApiCall<T = void>(
 export const paymentApiCallOptions = { idleTimeoutMs: 90_000 } as const
 
 /**
- * Template tag that builds the path of a request. It encodes each value, so that the value can't change the structure
- * of the path: it may come from a QR code, a link or typed text, and must not lead to another endpoint.
+ * Template tag that builds the path of a request. It encodes all values, because a value from a QR code, a link or
+ * typed text must not lead to another endpoint.
  */
 export function buildApiPath(literals: TemplateStringsArray, ...values: readonly (string | number)[]): string {
   return literals.reduce((text, literal, at) => {

@@ -43,8 +43,8 @@ export class CloudProvider {
   readonly main: HttpClient
   readonly lookup: HttpClient
   /**
-   * Renews the session after a response with status 401, then repeats the refused request. Status 401 for a request
-   * of this client doesn't renew the session again, to avoid an endless loop.
+   * Sends the requests that renew the session, and then repeats refused requests. Unlike `main`, it doesn't renew the
+   * session after a response with status 401. This avoids an endless loop.
    */
   readonly session: HttpClient
 
@@ -74,8 +74,8 @@ export class CloudProvider {
   }
 
   /**
-   * Turns demo mode on or off. In demo mode, requests to our server get prepared responses from the app itself.
-   * Requests to third-party services are still sent.
+   * Turns demo mode on or off. In demo mode, the app itself responds to requests to our server. Requests to
+   * third-party services are still sent.
    */
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return

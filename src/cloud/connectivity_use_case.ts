@@ -21,8 +21,8 @@ const longestPauseMs = 10_000
  */
 const settledMs = 15_000
 /**
- * Timeout of a ping. At first, the app sends a ping every second without waiting for the response to the previous
- * ping. The timeout is longer than that, because responses take several seconds on a slow connection.
+ * Timeout of a ping. Responses can take several seconds on a slow connection. Meanwhile, the app already sends
+ * more pings.
  */
 const pingLimitMs = 6000
 const doubtMs = 3000

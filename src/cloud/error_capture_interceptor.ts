@@ -3,8 +3,8 @@ import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, HttpInterceptor } from './http_client'
 
 /**
- * Reports error responses to error tracking. This has to be the first interceptor of each HTTP client. It wouldn't be
- * called if another interceptor before it recovered from the error.
+ * Reports error responses to error tracking. This has to be the first interceptor of each HTTP client. Otherwise,
+ * another interceptor could recover from the error first, and it wouldn't be reported.
  */
 export class ErrorCaptureInterceptor implements HttpInterceptor {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}

@@ -56,7 +56,7 @@ export class HttpClient {
     return read(apiCall, request, await this.sendRequest(request))
   }
 
-  /** Sends a request that is already prepared, for example to repeat it with a new access token. */
+  /** Sends a complete request, for example to repeat it with a new access token. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
@@ -161,7 +161,7 @@ function refusal(request: CloudRequest, { status, text }: CloudResponse): AppFai
   return new AppFailure(kind, `${describe(request)}: ${status}`, { status, code, body })
 }
 
-/** Describes a request for error messages, which end up in logs: without personal data. */
+/** Describes a request in an error message. Omits personal data, since error messages end up in logs. */
 function describe({ method, url }: CloudRequest): string {
   return `${method} ${maskUriForLog(url)}`
 }

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../platform/life_cycle'
-import type { PushInboxMessage } from '../platform/push_service'
+import type { InboxMessageFromPushService } from '../platform/push_service'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../storage/in_memory_preference_store'
 import { InMemorySecureStore } from '../testing/in_memory_secure_store'
@@ -13,7 +13,7 @@ vi.stubGlobal('navigator', {})
 
 const store = new InMemorySecureStore()
 let preferences: InMemorySynchronousStorage
-let kept: PushInboxMessage[]
+let kept: InboxMessageFromPushService[]
 /** If set, the next response to a GET request waits for this promise. */
 let delay: Promise<void> | undefined
 const sent: string[] = []

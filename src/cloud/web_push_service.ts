@@ -7,7 +7,7 @@ import type { DependencyGetter } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
-import { PushInboxMessage, PushNotificationService } from '../platform/push_service'
+import { InboxMessageFromPushService, PushNotificationService } from '../platform/push_service'
 import { SecureStore } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { defineUserPreference, PreferenceStore } from '../storage/preference_store'
@@ -30,14 +30,14 @@ import { createPushServiceMessageStream, type PushServiceMessage } from './push_
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
-const cachedInbox = defineUserPreference('inbox', z.array(PushInboxMessage), [])
+const cachedInbox = defineUserPreference('inbox', z.array(InboxMessageFromPushService), [])
 /**
  * The data that the push service has already received about this browser, such as whether notifications are turned
  * on. It's stored, so that the app doesn't send the same data again at each start.
  */
 const sentState = defineUserPreference('push_told', z.record(z.string(), z.unknown()), {})
 
-const newInbox = () => new OptimisticList<PushInboxMessage>(({ id }) => id, isDeepEqual)
+const newInbox = () => new OptimisticList<InboxMessageFromPushService>(({ id }) => id, isDeepEqual)
 
 /**
  * Push service for browsers. Each sign-in uses a new channel with a random name. So after a sign-out, messages for the
@@ -121,7 +121,7 @@ export class WebPushNotificationService extends PushNotificationService {
     await this.store.write(channelKey, undefined)
   }
 
-  get inbox(): ObservableValue<readonly PushInboxMessage[] | undefined> {
+  get inbox(): ObservableValue<readonly InboxMessageFromPushService[] | undefined> {
     const cached = this.choices.of(cachedInbox).value
     if (cached.length > 0) this.#inbox.setCached(cached)
     return this.#inbox.records
@@ -134,7 +134,7 @@ export class WebPushNotificationService extends PushNotificationService {
     if (!channel) return inbox.setCached([])
     const request = inbox.startRequest()
     const messages = new Map((await this.cloud.send(getInboxMessages(channel))).map(message => [message.id, message]))
-    request.replaceAll([...messages.keys()], id => messages.get(id) as PushInboxMessage)
+    request.replaceAll([...messages.keys()], id => messages.get(id) as InboxMessageFromPushService)
     this.#cache(inbox)
   }
 
@@ -198,7 +198,7 @@ export class WebPushNotificationService extends PushNotificationService {
     return this.#stored
   }
 
-  #cache(inbox: OptimisticList<PushInboxMessage>): void {
+  #cache(inbox: OptimisticList<InboxMessageFromPushService>): void {
     if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 

@@ -34,7 +34,7 @@ const features: Readonly<Record<string, string>> = {
 
 const loginPath = '/api/v1/location-lookup/login'
 
-/** Errors that aren't reported. Lost connections are recognized by the browsers' messages. */
+/** Errors that aren't reported, such as lost connections. */
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',

@@ -1,8 +1,6 @@
 type Handler = () => void
 
-/**
- * If a dialog or page opens within this time after another one has closed, it reuses the other one's history entry.
- */
+/** A new dialog or page reuses the history entry of one that closed less than this time ago. */
 const reuseMs = 1000
 
 /**
@@ -63,9 +61,8 @@ export class BackButtonHandler {
         frames.noteEntry(entries)
       }
       clearTimeout(timer)
-      // Remove surplus history entries after a short wait, in which the next page may reuse them. Iframes can also
-      // add entries to the history. In that case, don't wait: if the user pressed back, the browser might only go
-      // back within an iframe, which the app doesn't notice.
+      // Remove surplus history entries after a short wait, in which the next page may reuse them. On pages with
+      // iframes, don't wait: until the entries are removed, the back button may only go back within an iframe.
       timer = setTimeout(removeSurplus, frames.areThere ? 0 : reuseMs)
     }
     window.addEventListener('popstate', ({ state }) => {
@@ -106,7 +103,7 @@ class FrameSteps {
     const onLoad = (event: Event) => {
       const target = event.target as Element
       if (target.tagName !== 'IFRAME') return
-      // Only count a frame from its second page on, since the first one adds no history entry.
+      // Ignore the first page of an iframe, since it adds no history entry.
       this.areThere ||= this.#loadedFrames.has(target)
       this.#loadedFrames.add(target)
     }

@@ -29,7 +29,7 @@ export function parseBuildTimeSettings(
     cloudHosts: hostsOf('VITE_CLOUD_HOST', localCloud),
     lookupHosts: hostsOf('VITE_LOOKUP_HOST', localCloud),
     mediaHosts: hostsOf('VITE_MEDIA_HOST', localMedia),
-    /** The app's own URL, with which shared links begin. */
+    /** The app's own URL in each environment. Shared links begin with it. */
     webHosts: hostsOf('VITE_WEB_HOST', localCloud),
     /** Signaling server for live view; "{region}" is replaced by the camera's region. */
     signalingUrl: own('VITE_SIGNALING_URL', localCloud),
@@ -115,13 +115,11 @@ export function parseBuildTimeSettings(
      */
     forecastUrl: own('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
     forecastKey: own('VITE_FORECAST_KEY', 'local-forecast-key'),
-    /** Web page of the forecast service. */
     forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
     /**
-     * Further hosts that the page may send requests to. Needed for hosts that the app only learns
-     * from the server while it runs: those of its regions, its maps and the signaling of live
-     * views.
+     * Further hosts that the page may send requests to. Needed for hosts whose names only the server
+     * knows, such as those of other regions, maps and live views.
      * Example: `https://*.quarrow.example https://tiles.example`
      */
     otherHosts: own('VITE_OTHER_HOSTS', ''),

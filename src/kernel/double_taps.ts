@@ -28,10 +28,9 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
   other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
 
 /**
- * Ignores the second tap of an accidental double tap. These are common, for example with gloves or on old screens. This
- * only applies if the first tap has changed something: the second tap would then undo the change, open the same thing
- * again, or hit a control that has just appeared under the finger. The values of `whatIsOpen` change as soon as a page
- * or dialog opens or closes.
+ * Ignores the second tap of an accidental double tap, which is common with gloves. This only applies if the first tap
+ * has changed something, because the second one could then undo it or hit another control. The values of `whatIsOpen`
+ * change as soon as a page or dialog opens or closes.
  */
 export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined

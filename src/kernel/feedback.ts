@@ -282,7 +282,7 @@ export class Feedback {
     if (this.#message.value?.id === id) this.#message.next(undefined)
   }
 
-  /** Call this at a new attempt. Removes the message about the previous one, and allows the same message again. */
+  /** Call this before a retry. Removes the message about the previous attempt, and allows the same message again. */
   clearMessage(): void {
     this.#last = noMessage
     if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
@@ -294,8 +294,7 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
-    // In demo mode or without a connection, errors are replaced with a message about that. Success messages stay as
-    // they are.
+    // In demo mode or offline, say so instead of showing the given text. Success messages stay as they are.
     if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
     if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }
@@ -308,7 +307,7 @@ export class Feedback {
     argument: unknown,
     until?: Promise<unknown>,
   ): Promise<unknown> {
-    // Hide a message with a button, which would cover the buttons of the dialog.
+    // A message that contains a button would cover the buttons of the dialog, so hide it.
     if (this.#message.value?.action) this.#message.next(undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId

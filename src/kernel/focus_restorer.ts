@@ -53,8 +53,7 @@ export class FocusRestorer {
     }
     page.addEventListener('pointerdown', set('pressing'), options)
     page.addEventListener('keydown', set('other'), options)
-    // If the user scrolls, leave the focus alone. Right after an element was removed, the list scrolls by itself, which
-    // doesn't count.
+    // If the user scrolls, leave the focus alone. Ignore the scrolling that the removal of an element causes.
     const onScroll = ({ target }: Event) => {
       if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#interaction = 'other'
     }

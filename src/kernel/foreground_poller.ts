@@ -21,8 +21,7 @@ interface Details {
 }
 
 /**
- * Polls while the app is in the foreground, at an interval that may change, and at once when a request is overdue.
- * Never has two requests in flight; errors don't end it.
+ * Polls while the app is in the foreground. Never sends two requests at the same time, and continues after errors.
  */
 export class ForegroundPoller {
   readonly #opened = new DisposableResources()

@@ -51,7 +51,7 @@ export class OptimisticList<T extends object> {
     return this.#records.value?.find(record => this.keyOf(record) === key)
   }
 
-  /** Sets the records cached on the phone, unless there is a response already. */
+  /** Shows the records that are cached on the phone, unless a response has already arrived. */
   setCached(records: readonly T[]): void {
     if (this.#records.value === undefined) this.#publish(records)
   }

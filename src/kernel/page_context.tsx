@@ -60,7 +60,7 @@ export function useDisposable<T extends { dispose(): void }>(make: (get: Depende
   return own
 }
 
-/** Runs once when the page opens. An effect would run again each time the page is uncovered. */
+/** Runs once when the page opens. An effect would run again each time a page on top of this one closes. */
 export function useOnPageOpen(work: () => void): void {
   const hasBegun = useRef(false)
   useEffect(() => {
@@ -84,7 +84,7 @@ export function useCheckIfPageIsOnTop(): () => boolean {
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
-/** Calls `guard` before the user leaves the page with back. False keeps the page open. */
+/** Calls `guard` when the user goes back from this page. If it returns false, the page stays open. */
 export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(CurrentPageContext)
   const ask = useEffectEvent(guard)

@@ -38,7 +38,7 @@ export function usePageFocusManagement(
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
-    // Don't move the focus on the app's first page: screen readers announce a newly loaded page anyway.
+    // When the app opens its first page, leave the focus as it is: screen readers announce this page anyway.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
     left.current = undefined

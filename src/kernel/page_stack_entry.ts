@@ -14,7 +14,7 @@ type PageState =
 
 interface AnyPageModule {
   readonly default: AnyPage
-  readonly registerDependenciesOfThisPage?: (scope: DependencyScope, argument: unknown) => unknown
+  readonly registerPageDependencies?: (scope: DependencyScope, argument: unknown) => unknown
 }
 
 /** A flow that is open, with the scope shared by its pages. */
@@ -69,8 +69,8 @@ export class PageStackEntry {
       const [page, outer] = await Promise.all([this.#load(), this.outer])
       if (this.#isClosed) return
       const scope =
-        page.registerDependenciesOfThisPage || this.route.kind === 'shell'
-          ? this.#makeScope(page.registerDependenciesOfThisPage, outer)
+        page.registerPageDependencies || this.route.kind === 'shell'
+          ? this.#makeScope(page.registerPageDependencies, outer)
           : outer
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
@@ -89,11 +89,11 @@ export class PageStackEntry {
   }
 
   #makeScope(
-    registerDependenciesOfThisPage: AnyPageModule['registerDependenciesOfThisPage'],
+    registerPageDependencies: AnyPageModule['registerPageDependencies'],
     outer: DependencyScope,
   ): DependencyScope {
     this.#own = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
-    registerDependenciesOfThisPage?.(this.#own, this.argument)
+    registerPageDependencies?.(this.#own, this.argument)
     return this.#own
   }
 }

@@ -9,12 +9,12 @@ export interface PageProps<Argument = void, Result = void> {
 }
 
 /**
- * Exports of a page's file. `registerDependenciesOfThisPage` can add instances to the page's scope. Pages that are
+ * Exports of a page's file. `registerPageDependencies` can add instances to the page's scope. Pages that are
  * opened from this page can use them, too.
  */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
-  readonly registerDependenciesOfThisPage?: (scope: DependencyScope, argument: Argument) => unknown
+  readonly registerPageDependencies?: (scope: DependencyScope, argument: Argument) => unknown
 }
 
 /** A layout that stays while the page inside it changes, such as the home with its tabs. It has a scope of its own. */
@@ -23,7 +23,7 @@ export interface LayoutRoute {
   readonly path: string
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
-    readonly registerDependenciesOfThisPage?: (scope: DependencyScope) => unknown
+    readonly registerPageDependencies?: (scope: DependencyScope) => unknown
   }>
 }
 
@@ -31,7 +31,7 @@ export interface RouteOptions {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** Whether the page below stays visible, for example behind a banner. */
   readonly isTransparent?: boolean
-  /** Path of the layout around the page, such as the home with its tabs. Only used if the page is the bottom one. */
+  /** Path of the layout around the page, such as the home with its tabs. Ignored if the page covers another page. */
   readonly shellPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
   readonly flow?: MultiPageFlow

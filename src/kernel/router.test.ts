@@ -11,13 +11,13 @@ class Notes {
 const Page = () => null
 const home = defineLayoutRoute('/home', async () => ({
   default: Page,
-  registerDependenciesOfThisPage: scope => scope.bind(Notes, () => new Notes()),
+  registerPageDependencies: scope => scope.bind(Notes, () => new Notes()),
 }))
 const listRoute = defineRoute('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
 const otherTabRoute = defineRoute('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
 const editRoute = defineRoute<{ name: string }, string>('./edit', async () => ({
   default: Page,
-  registerDependenciesOfThisPage: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
+  registerPageDependencies: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
 }))
 const confirmRoute = defineRoute<undefined, string>('/confirm', async () => ({ default: Page }))
 const signedOutRoute = defineRoute('/launch', async () => ({ default: Page }))
@@ -140,7 +140,7 @@ describe('Router', () => {
     const makeOther = vi.fn().mockImplementationOnce(() => {
       throw new Error('not yet')
     })
-    const registerDependenciesOfThisPage = (scope: DependencyScope) => {
+    const registerPageDependencies = (scope: DependencyScope) => {
       scope.bind(Notes, () => {
         made.push(new Notes())
         return made.at(-1) as Notes
@@ -149,7 +149,7 @@ describe('Router', () => {
       scope.get(Notes)
       scope.get(BackButtonHandler)
     }
-    void router.push(defineRoute('/fragile', async () => ({ default: Page, registerDependenciesOfThisPage })))
+    void router.push(defineRoute('/fragile', async () => ({ default: Page, registerPageDependencies })))
     const page = router.pages.value.at(-1)
     await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
     expect(made[0]?.dispose).toHaveBeenCalledOnce()

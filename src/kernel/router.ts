@@ -121,8 +121,8 @@ export class Router {
   }
 
   /**
-   * Closes a page that has finished its task, perhaps after a long wait. If the user has opened other pages on top of
-   * it by then, it stays open until they return to it. Closing it earlier would also close the pages above it.
+   * Closes a page that has finished its task. If the user has opened other pages on top of it, it closes when the
+   * user returns to it. Closing it earlier would also close the pages above it.
    */
   closeFinished(page: PageStackEntry, result?: unknown): void {
     if (this.#pages.value.at(-1) === page) this.close(page, result)
@@ -176,8 +176,8 @@ export class Router {
   }
 
   /**
-   * Returns the open flow of the page below or of the replaced page. Starts a new flow if neither page belongs to
-   * `flow`.
+   * Returns the open flow that a new page joins. Starts a new flow if neither the replaced page nor the page below
+   * belongs to `flow`.
    */
   #flowOf(
     flow: MultiPageFlow,

@@ -9,7 +9,7 @@ import { useObservableValue } from './state'
 interface RouterViewProps {
   /** Shown while a page's code is loading. */
   readonly loading: ReactNode
-  /** Shown if the code didn't load or the page threw an error. `goBack` is undefined on the bottom page. */
+  /** Shown if the code didn't load or the page threw an error. `goBack` is undefined on the first page. */
   readonly failed: (tryAgain: () => void, goBack: (() => void) | undefined) => ReactNode
 }
 

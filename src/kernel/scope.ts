@@ -40,8 +40,8 @@ export const provideInMultiPageFlowScope = <T>(
 })
 
 /**
- * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its
- * own scope or an outer one, so it never depends on anything that is disposed earlier.
+ * Dependency injection container. Scopes are nested: app, home, flow, page. An instance only depends on instances of
+ * its own scope or an outer one, since these aren't disposed earlier.
  */
 export class DependencyScope {
   readonly #makers = new Map<DependencyKey<unknown>, (get: DependencyGetter) => unknown>()

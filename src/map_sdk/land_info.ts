@@ -36,7 +36,7 @@ export const LandParcel = z.object({
 
 export const LandParcelList = createListSchema(LandParcel, 'piece of land')
 
-/** Details of a private parcel, as its sheet shows them. */
+/** Details of a private parcel of land, to show to the user. */
 export interface PrivateLandsInfoModel {
   readonly id: number | undefined
   readonly owner: string
@@ -51,7 +51,7 @@ export interface PrivateLandsInfoModel {
   readonly ontarioPropertyId: string | undefined
   readonly lookupDescription: string | undefined
   readonly lookupLink: string | undefined
-  /** All details from the service, by their labels. */
+  /** The label and value of each detail from the service. */
   readonly displayValues: ReadonlyMap<string, string>
 }
 

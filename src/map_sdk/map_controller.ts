@@ -107,8 +107,8 @@ export class MapController {
   }
 
   /**
-   * Finds the object that draws one kind of map content, by its class. If there are several of this class, `name` is
-   * the object's name in the map's configuration.
+   * Returns the object of this class, which draws one kind of map content. If there are several, pass `name`, the
+   * object's name in the map's configuration.
    */
   getFeature<T extends MapFactory>(factory: FactoryClass<T>, name?: string): T | undefined {
     return this.#factories.find((each): each is T => each instanceof factory && each.name === name)

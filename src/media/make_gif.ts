@@ -3,7 +3,7 @@ import type { GifWorkerResponse } from './gif.worker'
 
 /** Creates an animated GIF that shows each photo for a second. Uses a worker, since reducing the colors takes long. */
 export async function makeGif(frames: readonly Blob[]): Promise<Blob> {
-  // Encode in this thread before iOS 16.4, where workers can't draw.
+  // iOS versions before 16.4 can't draw in workers, so encode in this thread.
   if (!('OffscreenCanvas' in globalThis)) {
     const { encodeGif } = await import('./encode_gif')
     return encodeGif(frames, document.createElement('canvas'))

@@ -15,7 +15,7 @@ export interface MotionJpegVideo {
   readonly width: number
   readonly height: number
   readonly picturesPerSecond: number
-  /** Undefined if the video has no sound, or its format isn't supported. */
+  /** Undefined if the video has no sound, or if the sound's format isn't supported. */
   readonly sound: AudioFormat | undefined
   readonly parts: readonly FilmPart[]
 }

@@ -17,8 +17,8 @@ export class PictureCache {
   #owner = {}
 
   /**
-   * Changes with each `clear`. Pass the value from the start of a download to `write`. If the cache was cleared since
-   * then, the image isn't stored: it may belong to the previous user.
+   * Changes with each `clear`. Read it before a download and pass it to `write`. If the cache was cleared meanwhile,
+   * `write` ignores the image, which may belong to the previous user.
    */
   get owner(): object {
     return this.#owner

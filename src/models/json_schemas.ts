@@ -42,7 +42,7 @@ function reportOnce(where: string, error: UnreadableDataError): void {
   reportError(where, error)
 }
 
-/** Parses a record. Invalid optional fields count as missing. Undefined if a required field is invalid. */
+/** Parses an object. Invalid optional fields count as missing. Undefined if a required field is invalid. */
 export function parseObjectWithSchema<T extends z.ZodMiniType>(
   schema: T,
   value: unknown,

@@ -32,7 +32,7 @@ export class AppServiceWorker {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
     try {
-      // Bypass the HTTP cache, or a new version could be noticed a day late.
+      // Bypass the HTTP cache: otherwise, the app could notice a new version a day late.
       await serviceWorker.register('/worker.js', { updateViaCache: 'none' })
       const { active } = await serviceWorker.ready
       if (serviceWorker.controller) return true

@@ -34,8 +34,7 @@ export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed
     hasFiles = true
     return await load()
   } catch (error) {
-    // A module without files belongs to an optional service, which some users block in their browser. Never reload
-    // the app because of such a module.
+    // `needed` is only empty for optional services. Some users block these in their browser, so don't reload the app.
     if (needed.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
     const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())
@@ -52,11 +51,11 @@ export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed
 /** Returns the URL of one of the app's files. All files of a version are in the same folder as this one. */
 const urlOf = (file: string): string => new URL(file.replace(/^.*\//, './'), import.meta.url).pathname
 
-/** Whether a new version was deployed while the app was open, and the files of this one were deleted. */
+/** Whether the server no longer has the files of the running version, because a new version was deployed. */
 async function isReplaced(): Promise<boolean> {
   const own = document.querySelector<HTMLScriptElement>('script[type=module][src]')
   if (!own || !navigator.userActivation?.isActive) return false
-  // With HEAD, since the service worker answers GET from its cache.
+  // Use HEAD: the service worker would answer a GET request from its cache.
   const options = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(checkTimeoutMs) } as const
   return fetch(own.src, options).then(
     response => !isCode(response),
@@ -104,8 +103,8 @@ function link(rel: string, url: string): Promise<void> {
 }
 
 /**
- * Whether the response contains JavaScript. The login page of a public Wi-Fi network, for example, responds with HTML
- * to all requests, and some web servers do so if a file is missing.
+ * Whether the response contains JavaScript. Some web servers respond with HTML if a file is missing. Public Wi-Fi
+ * networks respond with their login page until the user has signed in.
  */
 const isCode = ({ ok, headers }: Response): boolean =>
   ok && headers.get('content-type')?.includes('javascript') === true

@@ -26,7 +26,7 @@ export function defineNativeAppMethod<Argument, Answer>(
   return { method, answer, inBrowser }
 }
 
-/** Handles calls from the native app with one method name, such as `handleDeepLink`. */
+/** Handles the native app's calls of one method, such as `handleDeepLink`. */
 interface ChannelHandler {
   readonly method: string
   /** Whether the argument is personal and must not be logged. */

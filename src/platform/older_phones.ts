@@ -1,5 +1,4 @@
-// Polyfills for old browsers. Only these load this file, before everything else. scripts/old_browsers.ts lists what it
-// adds.
+// Polyfills for old browsers. Other browsers don't load this file. scripts/old_browsers.ts lists the added features.
 
 const bring = (owner: object, name: string, value: unknown) => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })

@@ -21,8 +21,8 @@ interface PositionOptions {
 const failures: Readonly<Record<number, PhonePositionFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
 
 /**
- * Determines the phone's position. The phone asks the user for permission at the first request, so only request the
- * position when the user has tapped something that needs it.
+ * Determines the phone's position. At the first request, the phone asks the user for permission. So only request the
+ * position after a tap that needs it.
  */
 export class PhonePositionSensor {
   static readonly provided = provideInAppScope(() => new PhonePositionSensor(globalThis.navigator))

@@ -2,7 +2,7 @@ import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import type { ObservableValue } from '../kernel/state'
 
-export const PushInboxMessage = z.object({
+export const InboxMessageFromPushService = z.object({
   id: z.string(),
   title: z.string(),
   sentAtMs: z.number(),
@@ -10,7 +10,7 @@ export const PushInboxMessage = z.object({
   /** Additional data from the sender. */
   extras: z.record(z.string(), z.unknown()),
 })
-export type PushInboxMessage = z.infer<typeof PushInboxMessage>
+export type InboxMessageFromPushService = z.infer<typeof InboxMessageFromPushService>
 
 type Properties = Readonly<Record<string, unknown>>
 
@@ -24,11 +24,11 @@ export abstract class PushNotificationService {
   abstract setNamedUser(name: string): void
   abstract setNotificationsEnabled(isEnabled: boolean): void
   abstract track(name: string, properties: Properties): void
-  /** Call this at sign-out, so that messages for this user don't reach the next one. */
+  /** Call this at sign-out, so that the next user doesn't get messages for this user. */
   abstract reset(): void
 
   /** Messages in the service's order. Undefined until they are loaded. */
-  abstract readonly inbox: ObservableValue<readonly PushInboxMessage[] | undefined>
+  abstract readonly inbox: ObservableValue<readonly InboxMessageFromPushService[] | undefined>
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>
@@ -47,7 +47,7 @@ export class InMemoryPushNotificationService extends PushNotificationService {
   namedUser: string | undefined
   areNotificationsEnabled = true
   readonly events: { name: string; properties: Properties }[] = []
-  readonly inbox = new BehaviorSubject<readonly PushInboxMessage[] | undefined>([])
+  readonly inbox = new BehaviorSubject<readonly InboxMessageFromPushService[] | undefined>([])
   readonly received: Observable<void> = NEVER
 
   async getChannelId(): Promise<string | undefined> {

@@ -58,8 +58,8 @@ export class ScreenLockEncryptionKeyProvider {
         },
       })
       if (!(made instanceof PublicKeyCredential)) return 'refused'
-      // The key is derived with the WebAuthn extension `prf`. Only this result tells whether the phone's screen lock
-      // supports it: browsers claim support even if the screen lock has none.
+      // The key requires the WebAuthn extension `prf`. Only this result tells whether the phone's screen lock
+      // supports it.
       const { prf } = made.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
       const locked = { credentialId: encodeBase64(new Uint8Array(made.rawId)), salt: encodeBase64(salt) }

@@ -18,7 +18,7 @@ type DueReason = 'user' | 'demo' | 'guest'
 export class ClearCacheUseCase {
   static readonly provided = provideInAppScope(get => {
     const clearCache = new ClearCacheUseCase(get(SynchronousStorage))
-    // Otherwise the next user's bug report would contain this user's log.
+    // Delete the log, so that the next user's bug report doesn't contain it.
     clearCache.register('log', () => AppLogger.logsStorage.clear())
     return clearCache
   })

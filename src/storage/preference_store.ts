@@ -129,7 +129,7 @@ export class PreferenceStore {
   }
 }
 
-/** Returns a choice and a function that sets it, like `useState`. */
+/** Returns a stored preference and a function that sets it, like `useState`. */
 export function useStoredPreference<T>(choice: StoredPreference<T>): readonly [T, (value: T) => void] {
   const choices = useDependency(PreferenceStore)
   return [useObservableValue(choices.of(choice)), value => choices.set(choice, value)]

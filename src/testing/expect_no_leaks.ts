@@ -2,9 +2,8 @@ import { afterEach, beforeEach } from 'vitest'
 import { type Closable, DisposableResources, resourceLeakDetector } from '../kernel/disposables'
 
 /**
- * Makes each test in the file or `describe` block fail if it creates an object with `DisposableResources`, such as a
- * bloc or a scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the
- * test.
+ * Makes each test in the file or `describe` block fail if it doesn't dispose all its blocs, scopes and other objects
+ * with `DisposableResources`. Objects that are passed to the returned function are disposed after the test.
  */
 export function expectNoResourceLeaks(): <T extends Closable>(opened: T) => T {
   let own: DisposableResources

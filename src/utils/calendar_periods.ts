@@ -12,7 +12,7 @@
 import { getPhoneLocalDateTime } from './camera_time'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
-/** First and last day with possible data. */
+/** The first and the last day that can have data. */
 export interface SelectableDateRange {
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate

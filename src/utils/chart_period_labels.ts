@@ -34,7 +34,7 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
 }
 
 /**
- * Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May".
+ * Label of a period: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". The current year is left out.
  */
 export function formatCalendarPeriodCompactly(
   type: TrackerType,

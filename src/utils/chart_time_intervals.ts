@@ -7,8 +7,8 @@ const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 
 /**
- * Time interval in a device's local time. The end isn't included. A chart has hundreds of these, so they contain
- * numbers (as if the local time were UTC) and only create dates when one is read.
+ * Time interval in a device's local time. The end isn't included. Contains numbers, as if the local time were UTC.
+ * Dates are only created when they are read, since a chart has hundreds of intervals.
  */
 export class ChartTimeInterval implements TimeRange {
   constructor(
@@ -24,7 +24,7 @@ export class ChartTimeInterval implements TimeRange {
   }
 }
 
-/** Source of a chart's data. A weather station (`rws`) measures every few minutes. */
+/** Determines the length of a chart's intervals. A weather station (`rws`) measures every few minutes. */
 type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 
 interface SplitOptions {

@@ -29,7 +29,7 @@ export function formatRegionalDate(epochMs: number, separator: string, month: 'n
   return inRegionOrder(date, month === 'number' ? padToTwoDigits(date.month) : getShortMonthName(date), separator)
 }
 
-/** Time of a device's last sync, in the phone's time zone: "2024-05-31 15:04:05". */
+/** In the phone's time zone: "2024-05-31 15:04:05" in the US region, else "31-05-2024 15:04:05". */
 export function formatEpochMilliseconds(epochMs: number): string {
   const wall = localDateTime(fromMillisecondsSinceEpoch(epochMs))
   const date = [wall.year, padToTwoDigits(wall.month), padToTwoDigits(wall.day)]

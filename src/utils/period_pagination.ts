@@ -89,9 +89,8 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Call this when the user has turned to another page. The first and the last week are moved so that all of their
-   * days have data. If the user has turned to one of them, moves the other weeks as well, so that they don't show the
-   * same days again.
+   * Call this when the user has turned to another page. The first and the last week are shifted so that all of their
+   * days have data. If the page shows one of them, shifts the other weeks, too, so that no day appears on two pages.
    */
   alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this

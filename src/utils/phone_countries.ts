@@ -14,7 +14,7 @@ export interface CountryWithDialingCode {
   readonly dialCode: string
 }
 
-/** All countries by name, after the two in which most users live. */
+/** All countries: the US and Canada first, then the others by name. */
 export function getCountriesWithDialingCodes(): readonly CountryWithDialingCode[] {
   list ??= makeList()
   return list

@@ -30,7 +30,7 @@ export function addThousandsSeparators(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
-/** Keeps short words on one line: "Dec 31, 2026", "5 min ago". */
+/** Keeps a short text on one line, such as "Dec 31, 2026" or "5 min ago". */
 export function makeSpacesNonBreaking(text: string): string {
   return text.replaceAll(' ', '\u00a0')
 }

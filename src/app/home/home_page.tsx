@@ -21,7 +21,7 @@ import { useTabBarItems } from './tab_bar_items'
  * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
  * create them.
  */
-export function registerDependenciesOfThisPage(scope: DependencyScope): void {
+export function registerPageDependencies(scope: DependencyScope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(PhotoOrVideoRequestBloc)

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import {
+  type DeviceSettingsAndAppliedState,
   DeviceSettingsErrorModel,
   DeviceSettingsResponseModel,
-  type DeviceSettingsWithStatus,
   ListValuesModel,
   mergeAppliedAndPendingSettings,
 } from '../../models/camera/device_settings_from_server'
@@ -29,14 +29,13 @@ export const getDeviceSettings = (id: string) =>
     ),
   })
 
-/** New settings for one device. */
 interface SentSettings {
   readonly settings: SettingsJson
   /**
-   * Whether the server's current settings contain this change. This is checked if a response is lost. Sending the
-   * change again could overwrite a newer change from another phone.
+   * Whether the server's current settings contain this change. If a response is lost, the app checks this instead of
+   * sending the change again, which could overwrite a newer change from another phone.
    */
-  readonly isThere: (told: DeviceSettingsWithStatus | undefined) => boolean
+  readonly isThere: (told: DeviceSettingsAndAppliedState | undefined) => boolean
 }
 
 /** Changes some settings of a device. Those that are missing in `settings` keep their values. */

@@ -33,7 +33,7 @@ export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCa
 export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'full-level', former)
 
-/** Measures the full hopper if the empty level has been measured before. */
+/** Measures the full level of a hopper that wasn't emptied first. The earlier empty level stays valid. */
 export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'recalibrate-not-empty', former)
 

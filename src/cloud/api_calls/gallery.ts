@@ -9,7 +9,7 @@ import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 export interface GalleryApiVersionOptions {
   /** Whether the response contains short URLs for photos and videos. Loading them requires the media token. */
   readonly shortUrls?: boolean
-  /** Whether a request for more items contains the times of the last loaded item instead of an offset. */
+  /** Whether a request for more items contains the last item's creation and upload times instead of an offset. */
   readonly cursorBased?: boolean
   /** Whether to use the older API, which identifies items by their GUID alone. */
   readonly oldApi?: boolean
@@ -94,7 +94,7 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
     responseSchema: createOptionalSchema(z.number()),
   })
 
-/** The latest item of each camera. */
+/** Loads the newest photo or video of each camera. */
 export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
   createApiCall('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
 

@@ -14,7 +14,7 @@ const Aggregation = defineServerEnum({ direction: 'Direction', tags: 'Tags' })
 
 const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: wholeNumberSchema })
 
-/** Number of detections of one camera, by direction or by tag. */
+/** Photo counts of one camera, by direction or by tag. */
 export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
 const HeatMapAggregationModel = z.object({
   aggregation: Aggregation.optional,

@@ -15,8 +15,8 @@ export const LowRemainingPhotoModel = z.object({
 export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 
 /**
- * Resolves to a camera whose plan is running out of photos, or to undefined if there is none. Returns the same camera
- * until it's acknowledged, then the next one.
+ * Resolves to a camera whose plan is running out of photos, or to undefined if there is none. Resolves to the same
+ * camera until `acknowledgeLowPhotosNotification` is called for it.
  */
 export const checkLowRemainingPhotos = () =>
   createApiCall('GET', `${subscriptions}/low-number-of-remaining-photos`, {

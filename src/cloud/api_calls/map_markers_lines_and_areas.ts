@@ -90,8 +90,8 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   })
 
 /**
- * Deletes a marker, line or area. If the response is lost, `isLeft` checks whether the object still exists. A
- * change from another phone can give the object a new ID.
+ * Deletes a marker, line or area. If the response is lost, `isLeft` checks whether the object still exists. It may
+ * have a new ID if another phone has changed it.
  */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   createApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {

@@ -32,7 +32,10 @@ export interface OnboardModel {
   readonly carrier?: string | undefined
 }
 
-/** Loads the type of a device, even if it has no owner yet. Rejects if no device has this IMEI. */
+/**
+ * Loads the type of a device and whether it has two SIM cards, even if it has no owner yet. Rejects if no device has
+ * this IMEI.
+ */
 export const getSimSupport = (imei: string) =>
   createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {
     responseSchema: SimInformationModel,
@@ -45,8 +48,7 @@ export const getSimInformation = (imei: string) =>
   })
 
 /**
- * Error codes that mean that the setup of the device has started already, because of another request or because the
- * same one was sent twice.
+ * Error codes that mean that the device's setup has already started, for example because a request was sent twice.
  */
 const alreadyStarted = [
   'DeviceAlreadyAdded',

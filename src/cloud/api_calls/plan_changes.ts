@@ -58,8 +58,8 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /**
- * Adds a feature to the device's plan. This charges the user's card, unless the feature is already paid. Only in that
- * case, pass `wasAdded`: if the response is lost, it checks whether the feature was added.
+ * Adds a feature to the device's plan, and charges the user's card unless the feature is already paid. Only pass
+ * `wasAdded` for a paid feature: it checks after a lost response whether the feature was added.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
   createApiCall(
@@ -75,7 +75,7 @@ export const removeFeatureSubscription = (device: string, featureId: number) =>
     { ifOutcomeUnknown: 'repeat' },
   )
 
-/** Pauses the plan for `period` months, beginning at the end of the paid billing period. With 0, the plan ends then. */
+/** Pauses the plan for `period` months after the paid billing period. 0 means until the user resumes it. */
 export const unsubscribeCameraPlan = (device: string, period = 0) =>
   createApiCall('DELETE', buildApiPath`/api/v3/subscription-management/camera-subscriptions/${device}`, {
     query: { period },

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { PushInboxMessage } from '../../platform/push_service'
+import { InboxMessageFromPushService } from '../../platform/push_service'
 import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
 
 const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.pushUrl }
@@ -32,7 +32,7 @@ export const sendAnalyticsToPushService = (
 export const getInboxMessages = (channel: string) =>
   createApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
     host,
-    responseSchema: createListResponseSchema(PushInboxMessage, 'message'),
+    responseSchema: createListResponseSchema(InboxMessageFromPushService, 'message'),
   })
 
 export const markInboxMessageRead = (channel: string, id: string) =>

@@ -14,7 +14,7 @@ const RainStationResponseModel = z.object({
   /** Rain on the past days of the requested range, and the forecast for its future days. */
   rangePast: inches,
   rangeFuture: inches,
-  /** Average rain on the days of the requested range, over ten years. */
+  /** Average rainfall of ten years for the days of the requested range. */
   tenYearAverage: inches,
   thirtyYearAverage: inches,
 })

@@ -15,8 +15,8 @@ export const refreshToken = (accessToken: string, refreshToken: string) =>
   createApiCall('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
 
 /**
- * Deletes the user's account. The request goes to the server that handles sign-in for all regions. No other request
- * to that server needs the user's token.
+ * Deletes the user's account on the server that handles sign-in for all regions. Unlike other requests to that
+ * server, this one needs the user's token.
  */
 export const deleteAccount = (
   email: string,

@@ -9,7 +9,7 @@ export const secondDemoCameraId = '301_301301301301301'
 const kinds = { '300': 'Ridge', '301': 'Hollow', '309': 'Bramble' }
 type Model = keyof typeof kinds
 
-/** Names of the device categories to which prices refer. */
+/** Product lines of the demo's cameras. The prices of plans refer to these names. */
 export const demoCameraProductLines = Object.values(kinds)
 
 interface Device {

@@ -27,7 +27,7 @@ const firstPauseMs = 100
 const answerLimitMs = 20_000
 const startLimitMs = 6000
 
-/** Loads the feature flags for the current user and device. */
+/** Loads the feature flags for the current user and phone. */
 export class FlagDuzuvUseCase {
   static readonly provided = provideInAppScope(
     get =>

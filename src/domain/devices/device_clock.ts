@@ -11,7 +11,7 @@ type DeviceLocation = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
 
 const unknownZones = new Set<string>()
 
-/** The device's time zone, or the phone's if that is missing or unknown to the phone. */
+/** Returns the device's time zone. If it's missing or invalid, returns the phone's time zone. */
 export function getDeviceTimeZone({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
   if (timezone && !unknownZones.has(timezone)) {
     try {

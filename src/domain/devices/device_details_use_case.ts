@@ -114,7 +114,7 @@ export class DeviceDetailsUseCase {
     return [...refused, ...ids.filter(id => devicesById.has(id) && !untouched.includes(id))]
   }
 
-  /** The values of a device's record that the app currently shows. */
+  /** Returns a device's name, location and other details as the app currently shows them. */
   getShown(id: string): DeviceDetailsChange {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }

@@ -1,8 +1,8 @@
 import { AppFailure } from '../../kernel/failure'
 
 /**
- * Saves the user's order of a list on the server, with one request at a time. If the user sorts several times during a
- * request, only the latest order is sent afterwards.
+ * Saves on the server how the user has sorted a list. Sends one request at a time. If the user sorts several times
+ * during a request, only the last order is sent afterwards.
  */
 export class DeviceListOrderSaver<K> {
   #saved: readonly K[] | undefined

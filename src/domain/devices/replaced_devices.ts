@@ -14,7 +14,7 @@ export const isDeviceReplacementMovingData = (
       isMediaTransferPending(replacement),
   ) ?? false
 
-/** The device that replaced this one and took over its plan. Undefined if this device has a plan. */
+/** Returns the new device to which this device's plan has moved. Undefined if this device has a plan. */
 export const findReplacementDevice = (
   devices: readonly AppCameraModel[] | undefined,
   { id, hasSubscription }: Pick<AppCameraModel, 'id' | 'hasSubscription'>,

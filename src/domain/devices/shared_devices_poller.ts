@@ -33,8 +33,9 @@ export class SharedDevicesPoller {
   ) {}
 
   /**
-   * Starts to load the devices and share offers regularly, except while the app is in the background. Also loads them
-   * at once after a push notification or a message from the native app. Returns a function that stops all this.
+   * Starts to load the devices and sharing invitations regularly, except while the app is in the background. Also
+   * loads them at once after a push notification or a message from the native app. Returns a function that stops all
+   * this.
    */
   watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
     const load = async (signal?: AbortSignal) => {

@@ -190,8 +190,7 @@ export class CalibrationUseCase {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
-    // Load the state after the cancellation. If a new measurement has started meanwhile, its state is already being
-    // polled.
+    // Load the new state, unless another measurement has started meanwhile: then its state is already being polled.
     if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.startPolling(feeder)
   }
 
@@ -221,8 +220,7 @@ export class CalibrationUseCase {
       // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)
-        // Reload the device before callers handle the error: according to the cached data, the feeder still accepts
-        // requests.
+        // Reload the feeder before callers handle the error: in the cached data, it still accepts requests.
         if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }

@@ -57,8 +57,8 @@ const deliveryLimitMs = 15_000
  */
 const shortestFeedingMs = 5000
 /**
- * After a lost response, an idle feeder means that the request hasn't arrived. After this time, it proves nothing:
- * the feeder may have fed and be idle again.
+ * If the response to a request was lost and the feeder is idle, the request hasn't arrived. After this time, the app
+ * can't tell anymore: the feeder may have fed and be idle again.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
@@ -124,8 +124,8 @@ export class FeedNowBloc {
     this.#inFlight.add(id)
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
     const request = this.requests.feedNow(feeder, seconds, speed)
-    // Load the amount dispensed before this feeding. There is still time for this after sending the request, because
-    // the feeder only starts after some seconds.
+    // Load the amount dispensed before this feeding. The feeder only starts some seconds after the request, so there
+    // is enough time.
     const dispensed = waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {

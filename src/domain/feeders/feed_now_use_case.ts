@@ -98,7 +98,7 @@ export class FeedNowUseCase {
     }
   }
 
-  /** Loads the states of the feeders at once, then continues at the usual interval. */
+  /** Immediately loads the states of the feeders, then continues at the usual interval. */
   pollNow(): void {
     this.#poller.pollNow()
   }

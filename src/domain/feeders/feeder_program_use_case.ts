@@ -303,8 +303,8 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
   )
 
 /**
- * The start of a feeding time. These fields are merged as a unit: hours from one version and minutes from another would
- * give a third time.
+ * The start of a feeding time. These fields are merged as a unit: hours from one version and minutes from another
+ * would give a time that nobody has chosen.
  */
 const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
 

@@ -63,7 +63,7 @@ it('loads nothing until a calendar is shown, then the current week in each feede
   expect(requests).toEqual([])
   const stopWatching = days.watch()
   await vi.advanceTimersByTimeAsync(1000)
-  // The calendar's week starts on Sunday, the server's on Monday.
+  // The calendar's week starts on Sunday, the server's on Monday. So the app has to load two of the server's weeks.
   expect(requests).toEqual(['9,10 Week 2024-05-06', '9,10 Week 2024-05-13'])
   stopWatching()
   await vi.advanceTimersByTimeAsync(3_600_000)

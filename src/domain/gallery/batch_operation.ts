@@ -39,7 +39,7 @@ export class MediaBatchOperation {
   }
 
   /**
-   * Stops after the current batch. The request for this batch gets a few seconds to finish. After an abort, the app
+   * Stops after the current batch. The batch's request gets a few seconds to finish, because after an abort the app
    * wouldn't know whether the server has applied it.
    */
   cancel(): void {

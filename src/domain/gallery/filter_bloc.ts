@@ -112,8 +112,8 @@ export class FilterBloc {
   }
 
   /**
-   * Call this when the list of saved filters has changed. If the filter in use is a saved one, applies its new
-   * version, or clears the filter if the saved one was deleted.
+   * Call this when the list of saved filters has changed. If a saved filter is in use, applies its new version. If it
+   * was deleted, clears the filter.
    */
   #applyPresetChanges(saved: readonly SavedFilterPresetModel[]): void {
     const { preset } = this.#applied.value

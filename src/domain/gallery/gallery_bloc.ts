@@ -43,8 +43,8 @@ const mostAtOnce = 4 * pageSize
 const freshForMs = 60_000
 
 /**
- * The list of a gallery, shared by its grid and the page that shows single items, so that changes in one show in the
- * other.
+ * A gallery's list of photos and videos. The grid and the page for single items share it, so both show the same
+ * changes.
  */
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
@@ -241,8 +241,7 @@ export class GalleryBloc {
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#reachTo(last)
-        // The numbers of new photos include photos that the filter hides. In a filtered list, older photos would be
-        // marked as new instead.
+        // Only mark photos in an unfiltered list, because `newCounts` includes photos that the filter hides.
         if (!isFiltered(filter)) this.#markCounted(last, newCounts)
       })
       void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
@@ -434,8 +433,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Marks the latest uploads of each camera as new. The device card shows how many there are. Does nothing if the
-   * latest upload isn't in the list, since older items would be marked instead.
+   * Marks the latest uploads of each camera as new: as many as its device card shows. Does nothing if the latest
+   * upload isn't in the list, since older items would be marked instead.
    */
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -471,7 +470,7 @@ export class GalleryBloc {
     return isFiltered(filter) ? this.items.filter(item => isMediaMatchingGalleryFilter(filter, item)) : []
   }
 
-  /** Shows the first page of the last visit until the server responds, with placeholders for newer media. */
+  /** Shows the stored first page until the server responds, with placeholders for newer media. */
   async #showStoredPage(filter: FilterModel, lastSeen: MediaLastSeenTimes, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
@@ -554,7 +553,7 @@ const isFiltered = (filter: FilterModel): boolean =>
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
-/** Returns the latest upload time, which was set by the server. The phone's own clock may be wrong. */
+/** Returns the latest upload time. It comes from the server, since the phone's clock may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {
   const times = items.flatMap(({ uploadedTime }) => uploadedTime ?? [])
   return times.sort((one, other) => Date.parse(other) - Date.parse(one))[0]

@@ -15,8 +15,8 @@ import { newMediaCountByGallery, totalMediaCountByGallery } from './gallery_view
 type PageOwner = 'general' | { readonly deviceId: string }
 
 /**
- * Returns which stored first page belongs to a filter. Undefined if there is none: the app only stores the unfiltered
- * galleries of all cameras and of single cameras.
+ * Returns the cache key for a gallery's first page. Undefined if this page isn't cached: the app only caches the
+ * unfiltered galleries of all cameras and of single cameras.
  */
 export function getGalleryCacheKey(filter: FilterModel): PageOwner | undefined {
   if (!isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })) return undefined

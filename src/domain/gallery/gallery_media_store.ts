@@ -35,7 +35,7 @@ export interface ImageLists extends GalleryItemsByDate {
   readonly loadedUntil?: string | undefined
 }
 
-/** Returns the part of a request that makes the server return the items after this one. */
+/** Returns the request parameters for the items after the given one. */
 export const createNextPageRequest = (item: GalleryItemModel | undefined): GalleryPagination => ({
   createdDateTime: item?.createdDateTime,
   uploadedDateTime: item?.uploadedTime,
@@ -175,7 +175,6 @@ export class GalleryMediaStore {
     this.replace(this.items.filter(item => item.imageGuid === guid))
   }
 
-  /** Updates the camera details that the items contain. */
   updateDevices(devices: Devices): void {
     this.#change(lists => updateCamerasInGalleryItems(lists, devices))
   }

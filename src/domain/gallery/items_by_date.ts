@@ -13,17 +13,15 @@ export function createGalleryItemsByDate(all: readonly GalleryItemModel[]): Gall
 }
 
 /**
- * Removes duplicates. The app finds the current item by its GUID, which always leads to the first copy. So the user
- * couldn't swipe past a duplicate.
+ * Removes duplicates, since the user couldn't swipe past them. The app finds the current item by its GUID, so it
+ * would always return to the first copy.
  */
 function withoutDuplicates(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
   const byGuid = new Map(items.map(item => [item.imageGuid, item]))
   return byGuid.size === items.length ? items : [...byGuid.values()]
 }
 
-/**
- * Appends the next page. Items that the list already contains move to their new place: the server's list has shifted.
- */
+/** Appends the next page. Items that the list already contains move to their new position. */
 export function appendGalleryItems(lists: GalleryItemsByDate, next: readonly GalleryItemModel[]): GalleryItemsByDate {
   const page = withoutDuplicates(next)
   const added = new Set(page.map(item => item.imageGuid))

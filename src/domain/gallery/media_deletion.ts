@@ -62,8 +62,8 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Counts the selected media that the user is allowed to delete. The server counts them if not all are loaded and
-   * some may belong to shared cameras. The others are then deselected, so that the gallery shows the same number.
+   * Counts the selected media that the user is allowed to delete, if necessary with a request. Deselects the other
+   * media, so that the gallery shows the same number.
    */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery
@@ -148,8 +148,8 @@ export class MediaDeletionUseCase {
 }
 
 /**
- * After "select all", the user can exclude items by tapping them. Returns the GUIDs of the excluded items that are no
- * longer loaded, because the list was reloaded.
+ * Returns the GUIDs of items that the user has excluded after "select all", and that are no longer loaded because the
+ * list was reloaded.
  */
 function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))

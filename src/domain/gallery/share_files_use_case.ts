@@ -17,7 +17,6 @@ import { isPanorama, zoneOfSegment } from '../../models/gallery/panorama_parts_a
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 
-/** The maximum number of media to share at once. */
 export const maxSharedMediaCount = 10
 
 /** The version of a night photo: as taken (`none`), or one of the two that the server has colorized. */

@@ -31,7 +31,7 @@ interface DrawnAddition extends CardAddition {
   readonly Content: ComponentType<{ readonly camera: AppCameraModel }>
 }
 
-/** A strip above or below the main area of a card, for example a replacement in progress or a feeder's week. */
+/** A strip above or below the main area of a card, such as the weekly calendar of a feeder. */
 export interface DeviceCardSection extends DrawnAddition {
   readonly place: 'above' | 'below'
   /** The exact height of this part of the card. `textScale` is 1 for normal text and 1.9 for the largest. */

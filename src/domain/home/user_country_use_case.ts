@@ -9,7 +9,7 @@ import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
 import { CameraListInactivityDetector } from './idle_detector'
 
-/** The country is sent once the user hasn't touched the screen for this long, since loading photos is more urgent. */
+/** The country is sent after nobody has touched the screen for this long, since loading photos is more urgent. */
 const quietForMs = 10_000
 
 /**

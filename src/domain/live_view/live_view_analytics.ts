@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { CameraStatusModel } from '../../models/camera/device_status'
 
-/** Tracks analytics events of live views together with the camera's data. */
+/** Sends the analytics events of live views, with the camera's data. */
 export class LiveViewAnalyticsUseCase {
   static readonly provided = provideInHomeScope(get => new LiveViewAnalyticsUseCase(get(AnalyticsUseCase)))
 

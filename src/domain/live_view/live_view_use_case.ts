@@ -8,7 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
-/** Cameras end a live view by themselves after this time. Then the app needn't retry a failed request to stop it. */
+/** Without a viewer, a camera ends its live view after this time. Until then, a failed request to stop is retried. */
 const selfStopMs = 900_000
 const firstRetryMs = 2000
 const longestRetryMs = 30_000
@@ -29,9 +29,8 @@ interface Running {
 }
 
 /**
- * Starts and stops live views. A request to stop has to reach the server even if the page was closed, the connection
- * was lost or the app was closed. Otherwise the camera keeps streaming, which drains its battery and uses up live view
- * minutes.
+ * Starts and stops live views. Makes sure that the server gets each request to stop, even if the app was closed or
+ * offline. Otherwise the camera keeps streaming, which drains its battery and uses up live view minutes.
  */
 export class LiveViewUseCase {
   static readonly provided = provideInHomeScope(get => {
@@ -134,7 +133,7 @@ export class LiveViewUseCase {
       await this.cloud.send(stopLiveView(cameraId, started.watchedSeconds, started.isAutoFinish ?? false))
       if (this.#started[cameraId]?.startedAt === started.startedAt) this.#setStarted(cameraId, undefined)
     } catch (error) {
-      // The live view has been started again since, and must not be stopped.
+      // Don't retry if the live view was started again in the meantime: this would stop the new live view.
       if (this.#started[cameraId]?.startedAt !== started.startedAt) return
       const { kind } = AppFailure.from(error)
       if (kind === 'refused') this.#setStarted(cameraId, undefined)

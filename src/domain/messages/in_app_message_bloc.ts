@@ -8,7 +8,7 @@ export interface InAppMessage {
   readonly text: string
 }
 
-/** Short messages from the native app, to be shown at once. The last one waits until the home page is open. */
+/** Short messages from the native app. The newest one is kept until the home page can show it. */
 export class InAppMessageBloc {
   static readonly provided = provideInAppScope(
     get => new InAppMessageBloc(get(ChannelProvider), get(SessionEndNotifier)),

@@ -1,4 +1,4 @@
-import type { PushInboxMessage } from '../../platform/push_service'
+import type { InboxMessageFromPushService } from '../../platform/push_service'
 
 export type InboxMessageType = 'account' | 'system' | 'camera' | 'marketing'
 
@@ -20,7 +20,7 @@ const types = new Map<string, InboxMessageType>([
 
 /** Converts a message of the push service. Undefined if it is for another user of this phone. */
 export function createLocalMessageFromInbox(
-  message: PushInboxMessage,
+  message: InboxMessageFromPushService,
   userId: number | undefined,
 ): LocalMessageModel | undefined {
   const { id, title, sentAtMs, isRead, extras } = message

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { InMemoryPushNotificationService, type PushInboxMessage } from '../../platform/push_service'
+import { type InboxMessageFromPushService, InMemoryPushNotificationService } from '../../platform/push_service'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
@@ -12,7 +12,7 @@ import { MessageCenterUseCase } from './message_center_use_case'
 
 expectNoResourceLeaks()
 
-const message = (id: string, more: Partial<PushInboxMessage> = {}): PushInboxMessage => ({
+const message = (id: string, more: Partial<InboxMessageFromPushService> = {}): InboxMessageFromPushService => ({
   id,
   title: id,
   sentAtMs: 0,
@@ -60,7 +60,7 @@ class FakePush extends InMemoryPushNotificationService {
   override readonly markRead = vi.fn(async (id: string) => {
     if (id === 'b') throw new Error('on purpose')
   })
-  next: readonly PushInboxMessage[] | undefined
+  next: readonly InboxMessageFromPushService[] | undefined
 }
 
 describe('the inbox', () => {
@@ -155,7 +155,7 @@ describe('the phone’s channel', () => {
 })
 
 it('stops observing the inbox when the home closes, even if the user ID is still loading', () => {
-  const inbox = new BehaviorSubject<readonly PushInboxMessage[] | undefined>(undefined)
+  const inbox = new BehaviorSubject<readonly InboxMessageFromPushService[] | undefined>(undefined)
   const push = Object.assign(new InMemoryPushNotificationService(), { inbox })
   new MessageCenterUseCase(
     push,

@@ -34,7 +34,7 @@ export function findAutomaticPromoCodes(
   }
 }
 
-/** Returns the promo code that pays for a camera's first live view, if it has one. */
+/** Returns the promo code that makes a camera's first live view free. Undefined if there is none. */
 export const findFreeLiveViewPromoCode = (
   participations: readonly EventParticipationModel[],
   featureId: number,

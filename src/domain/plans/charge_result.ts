@@ -17,7 +17,7 @@ type ChargeResult<T> =
   | { readonly kind: 'found'; readonly found: T }
 
 interface Charge<T> {
-  /** When the request was sent, in the milliseconds of `Date.now()`. */
+  /** When the request was sent, as a `Date.now()` value. */
   readonly sentAt: number
   /** Undefined if the app was closed after sending the request. */
   readonly request?: Promise<unknown>
@@ -31,8 +31,8 @@ interface Charge<T> {
 }
 
 /**
- * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still
- * be processing the first one. Rejects only if the signal is aborted.
+ * Waits until it's clear whether a request has charged the payment card. Never sends the request again, since the
+ * bank may still be processing it. Rejects only if the signal is aborted.
  */
 export async function waitForCardChargeResult<T>({
   sentAt,

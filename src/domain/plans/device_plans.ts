@@ -44,7 +44,6 @@ export class DevicePlansStore {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
-  /** Plans by device ID. */
   get byDevice(): ObservableValue<ReadonlyMap<string, DevicePlanLoadingState>> {
     return this.#byDevice
   }

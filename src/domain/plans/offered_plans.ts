@@ -108,7 +108,7 @@ interface PriceTier {
   readonly last: number | undefined
   /** Monthly price without VAT. */
   readonly price: number
-  /** Whether this price is the one for the device: what it pays now, or would pay after changing to this plan. */
+  /** Whether the device pays this price now, or would pay it after changing to this plan. */
   readonly applies: boolean
 }
 

@@ -2,7 +2,7 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 import { calculateIncludedVat, displayPrice } from '../../models/plans/plan_card'
 import type { ReceiptData } from './receipt'
 
-// All upcoming charges of a new plan, for the detailed receipt.
+// All upcoming charges of a new plan, for the price overview.
 
 interface ScheduledPayment {
   /** `partialFee` covers the time until the next regular charge. */
@@ -90,7 +90,7 @@ function firstRegularDateAfter(
   if (receipt.promoCode !== undefined && planBillingDate && isAfter(planBillingDate, feeDate)) return planBillingDate
   const years = card.duration === 'annual' ? 1 : 0
   let months = receipt.freeMonths || 1 - years
-  // A plan that starts late isn't charged on billing dates before its start, so skip them.
+  // The first regular charge comes after the partial fee, so skip billing dates until `feeDate`.
   while (!isAfter(addPeriod(startDate, { years, months }), feeDate)) months++
   return addPeriod(startDate, { years, months })
 }

@@ -38,24 +38,21 @@ export interface PlanPurchaseAnalyticsStepDetails {
 }
 
 /**
- * Tracks the steps of a purchase during another task, such as adding a device, with that task's own analytics events.
- * The methods return true if the event of a normal purchase must not be sent in addition.
+ * Sends special analytics events for a purchase that is part of another task, such as adding a device. The methods
+ * return true if the usual purchase event shouldn't be sent.
  */
 export interface PurchaseAnalyticsReporter {
   reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean
 }
 
-/** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
+/** Lets a flow such as onboarding send its own analytics events when the user buys a plan. */
 export class PurchaseAnalyticsReporterRegistry {
   static readonly provided = provideInHomeScope(() => new PurchaseAnalyticsReporterRegistry())
 
   #reporters: readonly PurchaseAnalyticsReporter[] = []
 
-  /**
-   * The reporter that currently tracks purchases. If a flow opens another flow and both have a reporter, the first
-   * flow's reporter tracks the purchases of both.
-   */
+  /** The reporter that currently tracks purchases. If a flow opens another flow, the first reporter tracks both. */
   get reporter(): PurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]
   }

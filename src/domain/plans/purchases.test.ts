@@ -97,7 +97,7 @@ it('reports a purchase from days ago as untraceable', async () => {
   const [open] = next.purchases.pending.value
   expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'untraceable' })
 
-  // After a long time, a higher number of videos proves nothing: more may have been bought from another phone.
+  // Days later, a higher number of videos doesn't prove the purchase: more may have been bought from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
   const later = setUp(storeWith(packages))
   later.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))

@@ -252,8 +252,8 @@ export class PurchaseProcessor {
   }
 
   /**
-   * Runs the steps after the payment, such as redeeming a promo code. Until all are done, the purchase stays stored
-   * on the phone, so that they continue after a restart.
+   * Runs the steps after the payment, such as redeeming a promo code. The purchase stays stored on the phone until
+   * all steps are done, so that the app can continue them after a restart.
    */
   async #complete(purchase: PendingPurchase, result: FinalPurchaseResult): Promise<FinalPurchaseResult> {
     const { outcome } = result

@@ -12,7 +12,7 @@ import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_da
 import { isSameMoney } from '../../utils/money'
 import { getBillingPeriodPrice, getPlanLimitResetDate, getPlanRenewalStatus } from './plan_price_and_status'
 
-// Converts the server's price quotes into the data of a receipt. All amounts include VAT.
+// Converts the server's price quotes into the price overview that users see before they pay. All amounts include VAT.
 
 type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
 
@@ -25,7 +25,7 @@ export interface ReceiptData {
   /** Discount by a promo code, and credit for the rest of the current plan; both positive. */
   readonly promoCodeAmount?: number | undefined
   readonly partialFeeDiscount?: number | undefined
-  /** The plan's fee without live view, if it is charged now. */
+  /** The plan's fee without live view. Only set if this fee is charged now. */
   readonly proratedFee?: number | undefined
   readonly nextBillingDate?: Temporal.PlainDate | undefined
   readonly nextBillingAmount?: number | undefined
@@ -39,7 +39,7 @@ export interface ReceiptData {
   readonly promoCode?: string | undefined
   /** Price of each device in a bundle. */
   readonly devicePaymentDetails?: readonly DevicePaymentDetailsModel[] | undefined
-  /** Next charge and monthly price of live view. */
+  /** When live view is charged next, and its monthly price. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined
   /** Live view minutes that are included in `liveViewPrice`. */
@@ -97,8 +97,8 @@ const itemPrices = {
 } as const
 
 /**
- * Creates the receipt for an additional photo or video, which the user buys after the plan's photos or videos are
- * used up. Undefined if the plan has no price for it.
+ * Creates the price overview for an additional photo or video, after the plan's photos or videos are used up.
+ * Undefined if the plan has no price for additional ones.
  */
 export function createAdditionalMediaPurchaseReceipt(
   plan: CameraPlanModel | undefined,
@@ -134,7 +134,7 @@ interface LiveViewCharge {
   readonly date?: Temporal.PlainDate | undefined
 }
 
-/** Receipt for a plan, a bundle or additional videos. */
+/** Creates the price overview for a plan, a bundle or additional videos. */
 export function createReceiptFromPaymentSummary(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
@@ -181,8 +181,8 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
 }
 
 /**
- * Creates the receipt for a plan change that removes live view. The server doesn't know about the removal yet, so its
- * amount for the next charge may include live view. This function corrects the amount.
+ * Returns the price overview for a plan change that removes live view. Corrects the server's amount for the next
+ * charge, which may still include live view.
  */
 export function createPlanReceiptWithRemovedLiveView(
   summary: SubscriptionPaymentSummaryModel,
@@ -274,7 +274,7 @@ export function createLiveViewReceipt(
   }
 }
 
-/** Receipt for live view that is bought together with a plan change. */
+/** Creates the price overview for live view that is bought together with a plan change. */
 export function createPlanReceiptWithAddedLiveView(
   summary: SubscriptionPaymentSummaryModel,
   present: CameraPlanModel | undefined,

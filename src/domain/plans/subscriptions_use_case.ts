@@ -30,7 +30,7 @@ export class SubscriptionsUseCase {
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  /** The last plans from `getBasicCameraPlans`, to show while new ones load. */
+  /** The plans last returned by `getBasicCameraPlans`, to show while it loads them again. */
   cachedCatalog: readonly BasicCameraPlanModel[] | undefined
 
   async getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
@@ -69,7 +69,7 @@ export class SubscriptionsUseCase {
     return this.#read(getBundlePrice(devices, cardId, promoCodes))
   }
 
-  /** The day on which the card is charged next. */
+  /** The day on which the payment card is charged next. */
   async getNextPaymentDay(cardId: string | undefined): Promise<Temporal.PlainDate | undefined> {
     return parseBillingDate((await this.cloud.send(getBillingDate(cardId))).nextPaymentDate)
   }

@@ -34,7 +34,7 @@ interface Debt {
 /** A payment that was sent and whose result isn't known yet. */
 const PendingDebtPayment = z.object({
   at: z.number(),
-  /** IDs of the devices with an unpaid bill of their own. */
+  /** IDs of the devices that had an unpaid bill. */
   devices: z.array(z.string()),
 })
 type PendingDebtPayment = z.infer<typeof PendingDebtPayment>

@@ -164,9 +164,8 @@ export class AuthUseCase {
     })
     const isRestored = await waitForResultOrTimeout(restored, sessionWaitMs)
     end.unsubscribe()
-    // `isRestored` is undefined if restoring the session takes too long. Then the home page may open, unless the
-    // session has ended in the meantime because the server has refused it. In that case, the launch page is already
-    // open, and the home page must not open above it.
+    // `isRestored` is undefined if restoring the session takes too long. The home page opens anyway, unless the
+    // server has refused the session in the meantime: then the launch page is already open.
     return isRestored ?? !hasEnded
   }
 

@@ -110,7 +110,7 @@ export class BiometryUseCase {
     await this.refresh()
   }
 
-  /** Asks the user to unlock and makes the credentials readable. If that fails, they stay stored for another try. */
+  /** Decrypts the stored credentials with the phone's screen lock. If that fails, the user can try again. */
   async unlock(): Promise<'done' | 'refused'> {
     const stored = await this.store.read(keyName)
     const locked = stored === undefined ? undefined : z.safeParse(ScreenLockEncryptionKeyId, JSON.parse(stored)).data

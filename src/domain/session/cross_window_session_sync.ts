@@ -3,8 +3,8 @@ import { provideInAppScope } from '../../kernel/scope'
 const guestLock = 'guest'
 
 /**
- * Keeps the app's windows in sync, since they share their storage. When the user changes in one window, the others
- * reload.
+ * Keeps the app's windows in sync, since they share their storage. When a user signs in or out in one window, the
+ * others reload.
  */
 export class CrossWindowSessionSync {
   static readonly provided = provideInAppScope(() => new CrossWindowSessionSync())
@@ -23,7 +23,7 @@ export class CrossWindowSessionSync {
     void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
-  /** Whether a guest is signed in in any open window of the app. */
+  /** Whether any open window of the app has a signed-in guest. */
   async hasGuest(): Promise<boolean> {
     const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
     return held.some(({ name }) => name === guestLock)

@@ -88,8 +88,7 @@ export class SessionRenewal implements HttpInterceptor {
     } catch (error) {
       if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
       if (!isInvalidCredentialsError(error)) throw error
-      // Sign out instead of trying again. The password may have been changed on another device, and the server locks
-      // accounts after repeated attempts with a wrong one.
+      // Don't try again, because the server locks accounts after repeated attempts with a wrong password.
       await this.auth().forceSignOut('revoked')
       return false
     }

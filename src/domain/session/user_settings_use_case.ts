@@ -36,8 +36,8 @@ export class UserSettingsUseCase {
   }
 
   /**
-   * Loads the settings from the server. Never rejects: if the request fails, the current settings stay. With
-   * `restoreFromLocal`, the settings that are stored on the phone are shown instead.
+   * Loads the settings from the server. Never rejects. If the request fails, keeps the current settings or, with
+   * `restoreFromLocal`, shows those that are stored on the phone.
    */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
     const changes = this.#changes

@@ -30,7 +30,7 @@ export class CurrentChatSession {
   #session: ChatSessionModel | undefined
   #email = ''
   #opening: Promise<void> | undefined
-  /** Whether the support service knows the session. */
+  /** Whether the support service already has the session, so that the next connection restores it. */
   isRestored = false
 
   constructor(

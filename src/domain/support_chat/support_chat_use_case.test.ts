@@ -137,7 +137,7 @@ it('resends a question that was lost with its connection, but none that the serv
   const { chat, connect, connection, connections, advance, addToHistory, messageTexts, answer } = openChat()
   await connect()
   await chat.sendMessage('first')
-  // An accidental double tap.
+  // An accidental double tap sends the same message again. The app has to ignore it.
   await chat.sendMessage('first')
   await chat.sendMessage('second')
   expect(connection().sent).toEqual(['first', 'second'])

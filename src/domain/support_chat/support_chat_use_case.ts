@@ -200,7 +200,7 @@ export class SupportChatUseCase {
     await this.#connect()
   }
 
-  /** Call this when the chat is closed. Waiting messages are still sent, and due answers received. */
+  /** Call this when the chat is closed. Unsent messages are still sent, and pending answers still received. */
   close(): void {
     this.#isOpen = false
     this.#closeIfDone()

@@ -9,9 +9,7 @@ export const hasUnsentSupportChatMessages = defineUserPreference('support_chat_u
 /** The text in the input field. Kept when the chat or the app is closed. */
 export const supportChatDraftText = defineUserPreference('support_chat_draft', z.string(), '')
 
-/**
- * How long to wait after the start of the app before unsent messages are sent, so that the first screen loads first.
- */
+/** Unsent messages are sent this long after the app's start, so that they don't slow down the first screen. */
 const startDelayMs = 3000
 
 /**

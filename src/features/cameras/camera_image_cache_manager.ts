@@ -25,8 +25,8 @@ interface CardPictures {
 }
 
 /**
- * Preloads the photos of all cards, so that the whole list is available offline, even the part to which the user hasn't
- * scrolled yet. Loads one photo at a time, since the connection may be slow and the visible photos are more important.
+ * Preloads the photos of all cards, so that the whole list is available offline. Loads only one photo at a time, so
+ * that the visible photos don't load more slowly.
  */
 export class CameraImageCacheManager {
   static readonly provided = provideInHomeScope(

@@ -15,9 +15,7 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/**
- * Like `mapWeatherFeatureAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded.
- */
+/** This page opens by itself once the list of cameras has been loaded. */
 export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),

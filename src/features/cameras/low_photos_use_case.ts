@@ -28,10 +28,7 @@ export class LowRemainingPhotosUseCase {
     private readonly choices: PreferenceStore,
   ) {}
 
-  /**
-   * Finds the next camera about which the user has to be warned. Never rejects: if the request fails, there is no
-   * warning.
-   */
+  /** Finds the next camera that needs a warning. Never rejects: if the request fails, there is no warning. */
   async next(): Promise<LowRemainingPhotoModel | undefined> {
     try {
       const low = await this.cloud.send(checkLowRemainingPhotos())

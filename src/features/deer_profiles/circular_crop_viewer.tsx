@@ -24,7 +24,7 @@ interface CropViewerProps {
   readonly onBroken: () => void
 }
 
-/** Part of a photo's height that can be cropped. Excludes the information bar that cameras print at the bottom. */
+/** Height of a photo without the information bar at its bottom, as a fraction of the full height. */
 const heightWithoutInfoBar = 0.94
 const picturePx = 256
 const quality = 0.85

@@ -17,7 +17,7 @@ import { DeerProfileUseCase } from './deer_profile_use_case'
 import { type DeerProfilePreviousScreen, deerProfileRoute, editDeerProfileRoute } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-export function registerDependenciesOfThisPage(scope: DependencyScope, previous: DeerProfilePreviousScreen): void {
+export function registerPageDependencies(scope: DependencyScope, previous: DeerProfilePreviousScreen): void {
   scope.get(AnalyticsUseCase).track('deer_profiles', { 'Previous screen': previous })
 }
 

@@ -2,7 +2,7 @@ import { defineRoute } from '../../kernel/route'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** The page from which the list was opened, as named in analytics events. */
+/** The page from which the user opened the deer profiles, as named in analytics events. */
 export type DeerProfilePreviousScreen = 'Profile' | 'Home Screen' | 'VovaRiri'
 
 export const deerProfilesRoute = defineRoute<DeerProfilePreviousScreen>(

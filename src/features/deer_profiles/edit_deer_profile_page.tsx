@@ -91,7 +91,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
   useEffect(() => {
-    // Closes the page after a late save, unless the user has changed the form again: those changes aren't saved yet.
+    // Close the page once the form is saved. It stays open if the user has made further changes.
     if (isSaved) close()
   }, [isSaved, close])
   /**

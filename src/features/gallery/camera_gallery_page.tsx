@@ -21,7 +21,7 @@ export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryP
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 
-export function registerDependenciesOfThisPage(
+export function registerPageDependencies(
   scope: DependencyScope,
   { camera, filter = unrestrictedGalleryFilter, isPushed }: CameraGalleryPageArgs,
 ): void {

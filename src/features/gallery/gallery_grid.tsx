@@ -217,8 +217,8 @@ function savePlace(gallery: GalleryGridDataSource, layout: GalleryGridLayout, sc
 const userScrollEvents = ['pointerdown', 'wheel', 'keydown'] as const
 
 /**
- * Restores the scroll position when the page is shown again, scrolls to the item that was opened last, and keeps the
- * position when items are added or removed above.
+ * Keeps the scroll position when the page is shown again, and when items above are added or removed. Also scrolls to
+ * the item that was opened last.
  */
 function useScrollPosition(
   gallery: GalleryGridDataSource,

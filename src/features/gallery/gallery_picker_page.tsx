@@ -13,7 +13,7 @@ import type { GalleryPickerArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
 
-export function registerDependenciesOfThisPage(scope: DependencyScope): void {
+export function registerPageDependencies(scope: DependencyScope): void {
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => unrestrictedGalleryFilter),

@@ -12,14 +12,14 @@ export const galleryRoute = defineRoute<GalleryPageArgs | undefined>('/home/gall
   shellPath: '/home',
 })
 
-/** The trash: recently deleted media, to be restored or deleted permanently. */
 export interface TrashPageArgs {
   readonly from: 'gallery' | 'account'
 }
 
+/** The trash: recently deleted media, to be restored or deleted permanently. */
 export const trashRoute = defineRoute<TrashPageArgs>('/home/trash-media', () => import('./trash_page'))
 
-/** The gallery of one camera, opened from its device card. It has its own list. */
+/** The gallery of one camera. It opens from the camera's card, separately from the gallery tab. */
 export interface CameraGalleryPageArgs {
   readonly camera: CameraInGalleryFilter
   /** The filter to apply when the gallery opens. Without it, all photos are shown. */

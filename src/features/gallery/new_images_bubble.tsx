@@ -14,8 +14,8 @@ const pollIntervalMs = 20_000
 const minNewPhotos = 3
 const firstPage = 50
 /**
- * While the user scrolls down, the bubble appears this many photos further down than while the user scrolls up.
- * Otherwise, the bubble could flicker when the user scrolls back and forth near the limit.
+ * When scrolling down, the user has to pass this many additional photos before the bubble appears. Otherwise, the
+ * bubble could flicker when the user scrolls back and forth near the limit.
  */
 const extraDistance: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
 
@@ -39,7 +39,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
     let isCounting = false
     const timer = setInterval(async () => {
       const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
-      // Only check again whether the user is far down if they have scrolled since the last check.
+      // Only calculate `isFarDown` again if the user has scrolled.
       if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
       if (!last.current.isFarDown || isCounting || document.hidden) return
       isCounting = true

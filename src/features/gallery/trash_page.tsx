@@ -26,7 +26,7 @@ import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
 import { useTrashActions } from './use_trash_actions'
 
-export function registerDependenciesOfThisPage(scope: DependencyScope): void {
+export function registerPageDependencies(scope: DependencyScope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
@@ -91,7 +91,7 @@ function TrashCount({ trash }: { readonly trash: TrashBloc }) {
   return <span className={text.bodyMedium}>{total ? galleryTexts.mediaCount(total) : ''}</span>
 }
 
-/** Buttons with text at the bottom of the screen: easy to reach, and clear, since deleting can't be undone. */
+/** The buttons of the trash. They have text instead of icons, since deleting can't be undone. */
 function TrashActions({ trash }: { readonly trash: TrashBloc }) {
   const chosen = useObservableValue(trash.selection.chosen)
   const { items = [] } = useObservableValue(trash.lists).data ?? {}

@@ -50,7 +50,7 @@ export function useTrashActions(trash: TrashBloc) {
         const operation = new MediaBatchOperation(selection.count)
         const failure = await showBatchOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
-        // Restored or deleted items are no longer selected, so this is the number of remaining ones.
+        // The number of remaining items. Restored or deleted items are no longer selected.
         const { count } = selection
         if (count === 0) {
           selection.end()

@@ -93,7 +93,6 @@ interface ChoicesFilterProps<T> {
   readonly marksOf?: (option: T) => readonly FilterConditionIconProps[]
   /** Whether each option is also a chip below the row. */
   readonly hasQuickOptions?: boolean
-  /** Analytics properties of a selection. */
   readonly analyticsOf?: (chosen: readonly T[]) => FilterRowAnalyticsProperties
   /** Analytics properties that are sent when the user opens this filter on the heat map. */
   readonly openingAnalytics?: AnalyticsProperties
@@ -101,7 +100,7 @@ interface ChoicesFilterProps<T> {
   readonly onChange: (chosen: readonly T[]) => void
 }
 
-/** A filter with several options. None or all of them mean no restriction. */
+/** A filter with several options. If none or all are selected, the filter has no effect. */
 export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
   const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, hasQuickOptions, onChange } = props
   const { analyticsOf = (): FilterRowAnalyticsProperties => ({}), openingAnalytics } = props

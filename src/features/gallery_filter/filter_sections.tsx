@@ -270,8 +270,8 @@ const pressureTendencies = {
 }
 
 /**
- * Returns the name of a wind direction for analytics events. `ImageDirection` has these names in the same order:
- * clockwise from north.
+ * Returns the name of a wind direction for analytics events. `ImageDirection` and `windDirectionValues` contain the
+ * same directions in the same order.
  */
 const nameOfDirection = (direction: WindDirection) =>
   ImageDirection.toWire(ImageDirection.members[windDirectionValues.indexOf(direction)] ?? 'unknown')

@@ -4,7 +4,7 @@ import type { Filters } from '../../models/gallery/available_filters'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
-/** The filter page edits the `FilterBloc` of the page that opens it. */
+/** Arguments of the filter page, which edits the `FilterBloc` of the page that opens it. */
 export interface GalleryFilterPageArgs {
   readonly source: FilterSource
   /** The kinds of filters to offer instead of the default ones. */

@@ -35,8 +35,7 @@ export function convertRangeToStoredUnit(
   formatter: MeasurementFormatter,
 ): MetricRange {
   const stored = (shown: number, before: number, atEnd: number) => {
-    // The user sees the limits of the range as rounded numbers. If they have entered such a rounded limit, use the
-    // exact one.
+    // The user sees rounded limits. If the entered number is such a rounded limit, use the exact limit.
     if (shown === formatter.toDisplayUnit(atEnd)) return atEnd
     return Math.min(bounds.to, Math.max(bounds.from, formatter.storedValue(shown, before)))
   }

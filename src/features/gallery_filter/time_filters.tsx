@@ -26,7 +26,6 @@ interface TimeFilterProps {
 
 const time = (text: string) => Temporal.PlainTime.from(text)
 
-/** Parts of the day that the user can select with one tap. */
 const partsOfDay = [
   { name: texts.morning, startTime: time('05:00'), endTime: time('11:00') },
   { name: texts.midday, startTime: time('11:00'), endTime: time('16:00') },

@@ -39,8 +39,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useDependency(UnsavedGroupNames)
-  // The name that the user has typed. Undefined until then, so that the field shows the group's current name, which may
-  // also change on another phone.
+  // The name that the user has typed. Until then, it's undefined, and the field shows changes from other phones.
   const [draft, setDraft] = useState(unsaved.get(group.id))
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)

@@ -20,7 +20,7 @@ import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import { NewGroupField } from './new_group_field'
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
+export const registerPageDependencies = (scope: DependencyScope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
 
 /** The user's groups, which can be sorted, created, deleted and opened here. */
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {

@@ -20,8 +20,7 @@ import { helpTexts } from './help_texts'
 const texts = helpTexts.bugReport
 const maxLength = 500
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope) =>
-  scope.bind(BugReportUseCase, BugReportUseCase.make)
+export const registerPageDependencies = (scope: DependencyScope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
 
 /** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {

@@ -6,7 +6,7 @@ import styles from './continue_banner.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'
 
-/** Asks every five minutes whether the user is still watching. The background shrinks with the remaining time. */
+/** Asks every five minutes whether the user is still watching. A shrinking background shows the remaining time. */
 export function LiveViewContinuationBanner() {
   const { continuePrompt } = useDependency(LiveViewBloc)
   const { isShown, remaining, canContinue } = useObservableValue(continuePrompt.banner)

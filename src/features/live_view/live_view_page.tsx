@@ -172,8 +172,8 @@ function useSession(
 }
 
 /**
- * Saves a recording if the live view ends during it. The message that the recording was saved only appears after the
- * message about the end of the live view has disappeared. Also tracks the end of every recording.
+ * Saves a recording if the live view ends during it. Shows the message about this after the message about the end of
+ * the live view. Also sends an analytics event when any recording ends.
  */
 function useUnfinishedRecording(save: MediaSaveResultReporter): void {
   const bloc = useDependency(LiveViewBloc)
@@ -221,7 +221,7 @@ function uploadsFor(get: DependencyGetter): LogUploadPolicy {
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function registerDependenciesOfThisPage(
+export function registerPageDependencies(
   scope: DependencyScope,
   { camera, remainingSeconds, isBatteryTooLow }: LiveViewPageArgs,
 ): void {

@@ -6,8 +6,8 @@ export interface LiveViewPageArgs {
   /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
   /**
-   * Resolves to whether the battery is too low for a live view. The app asks the server when the user taps the live
-   * view button. The page opens without waiting for the response, but only starts the camera after it.
+   * Resolves to whether the battery is too low for a live view. The page opens without waiting for this, but only
+   * starts the camera afterwards.
    */
   readonly isBatteryTooLow: Promise<boolean>
 }

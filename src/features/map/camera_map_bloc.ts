@@ -143,8 +143,8 @@ export class CameraMapBloc {
   }
 
   /**
-   * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return
-   * there.
+   * Call this when the map has moved. If the map is no longer centered on the user, the location button offers to
+   * center it again.
    */
   onMapMoved({ center }: MapViewport): void {
     const { compass } = this.#state.value

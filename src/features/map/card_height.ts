@@ -21,8 +21,8 @@ const wideScreenPx = 780
 const buttonsHeightPx = 424
 
 /**
- * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other
- * buttons would cover them.
+ * Whether there is room for the buttons that add markers, lines and areas. On small screens, other buttons would
+ * cover them while a card is open.
  */
 export const hasRoomForMapObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
@@ -33,8 +33,8 @@ export const hasRoomForMapObjectButtons = (
   height - getMapDeviceCardHeightPx() >= buttonsHeightPx
 
 /**
- * Returns the distance in pixels from the top of the map to the free space below the buttons that add markers, lines
- * and areas. Some modes replace these buttons with a single button. The free space then begins below that button.
+ * Returns the distance of the compass from the top of the map. The compass is below the buttons that add markers,
+ * lines and areas. If these buttons are hidden, it's higher up.
  */
 export function getMapCompassTopPx(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.hidesControls) return 76

@@ -92,7 +92,7 @@ export default function EditLocationPage({
     return true
   })
 
-  /** Saves and closes the page. If saving fails, the page stays open. */
+  /** Saves the location or direction. Closes the page, unless saving fails or another step follows. */
   const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
     feedback.clearMessage()

@@ -65,7 +65,7 @@ function bandOf({ value = '' }: Counts[number]): number {
 
 /**
  * Returns the cones that the heat map draws for a camera. Each cone shows how many photos were taken in one
- * direction. The six directions of a 360° camera are always the same, no matter how the camera is turned.
+ * direction. The cones of a 360° camera always point in the same six directions, no matter how the camera is turned.
  */
 function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
   const cameraAngle = Math.round(rotateAngle)

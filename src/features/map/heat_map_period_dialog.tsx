@@ -62,7 +62,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
 
 /**
  * Returns the first day that the user can choose: when their oldest camera was added, since there are no earlier
- * photos. Until that date is loaded for all cameras, it's a fixed, earlier day.
+ * photos. Until the dates of all cameras are loaded, returns a fixed, earlier day.
  */
 function useOldestDay(): Temporal.PlainDate {
   const local = useDependency(LocalCamerasUseCase)

@@ -9,8 +9,8 @@ import { mapTexts as texts } from './map_texts'
 type Reason = 'permissionDenied' | 'locationDisable'
 
 /**
- * Explains how to allow access to the phone's location, since the app can't open these settings from a browser. When
- * the user has allowed it and returns, the dialog closes by itself and resolves to true.
+ * Explains how to allow access to the phone's location, since a browser can't open the phone's settings. Resolves to
+ * true when the user returns to the app and has allowed it.
  */
 export function LocationPermissionDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
   const { allowedOnReturn } = useDependency(LocationUseCase)

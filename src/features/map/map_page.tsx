@@ -36,7 +36,7 @@ import { useShowLandInfoOnTap } from './use_show_land_info_on_tap'
 
 type Argument = { readonly cameraId: string } | undefined
 
-export function registerDependenciesOfThisPage(scope: DependencyScope, argument: Argument): void {
+export function registerPageDependencies(scope: DependencyScope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)

@@ -15,8 +15,8 @@ export const mapRoute = defineRoute<{ readonly cameraId: string } | undefined>(
 )
 
 /**
- * What the user edits: a device's location, its direction or, for cameras only, first the location and then the
- * direction. `onBoard` is for devices that are being set up. In this mode, weather stations also have a direction.
+ * What the user edits. `onBoard` is for devices that are being set up, and skips the direction only for feeders.
+ * `editLocationAndDirection` skips the direction for all devices except cameras.
  */
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 

@@ -38,7 +38,7 @@ export function useShowLandInfoOnTap(): (map: MapController) => void {
         const isStillHere = rememberPlace()
         const tap = ++taps
         const firstLoad = loadLands()
-        // If nothing is found quickly, a short message is shown instead of a sheet.
+        // If an empty result arrives quickly, show a short message instead of a sheet.
         const quickResult = await Promise.race([firstLoad.catch(() => undefined), new Promise<undefined>(wait)])
         if (tap !== taps) return false
         if (!isStillHere()) return true

@@ -28,7 +28,7 @@ export function leaveFullScreen(): void {
   if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
 }
 
-/** Locks the landscape orientation until the returned function is called. Many browsers ignore it. */
+/** Locks the landscape orientation until the returned function is called. Many browsers don't support this. */
 export function lockLandscapeOrientation(): () => void {
   const orientation = screenOrientation()
   void orientation?.lock?.('landscape').catch(() => {})

@@ -116,10 +116,7 @@ function useRequests(item: GalleryItemModel) {
 const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
 
-/**
- * Reloads the photo or video regularly while its high-quality version is requested, since the camera may take a while
- * to send this version.
- */
+/** Reloads the photo or video regularly while the app waits for its high-quality version. */
 function usePendingRequest(item: GalleryItemModel): void {
   const details = useDependency(MediaDetailsBloc)
   const lifeCycle = useDependency(AppLifeCycle)

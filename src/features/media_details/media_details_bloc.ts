@@ -38,8 +38,8 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
   deviceName !== undefined && animalRecognitionResults !== undefined
 
 /**
- * The user's position in the gallery's list. The items belong to the gallery, so details that arrive late update the
- * list, even if the user has already swiped on.
+ * Tracks which item of the gallery's list the user is looking at, and loads its details. The loaded details also
+ * update the gallery's list.
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()

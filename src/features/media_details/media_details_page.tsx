@@ -54,7 +54,7 @@ import { PhotoOrVideoRequestProgress } from './on_demand_progress'
 import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
 
-export function registerDependenciesOfThisPage(scope: DependencyScope, argument: MediaDetailsArgs): void {
+export function registerPageDependencies(scope: DependencyScope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)

@@ -1,6 +1,6 @@
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { DependencyScope } from '../../kernel/scope'
-import { registerDependenciesOfThisPage as bindDetails } from './media_details_page'
+import { registerPageDependencies as bindDetails } from './media_details_page'
 import type { MediaFromLinkPageArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
@@ -9,7 +9,7 @@ export { default } from './media_details_page'
  * Sets up the page for a photo or video that was opened by a link. It's the same page as in a gallery, but its list
  * contains only this item.
  */
-export function registerDependenciesOfThisPage(scope: DependencyScope, argument: MediaFromLinkPageArgs): void {
+export function registerPageDependencies(scope: DependencyScope, argument: MediaFromLinkPageArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)
 }

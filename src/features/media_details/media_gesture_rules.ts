@@ -38,8 +38,8 @@ export function getOverscrollOffset(beyond: number, size: number): number {
 }
 
 /**
- * The offset of the information panel when it's open. The panel is then directly below the app bar, the image, and the
- * space reserved below the image (`foot`).
+ * The offset of the information panel when it's open. The app bar, the image and the space below the image (`foot`)
+ * then stay visible above the panel.
  */
 export function getInformationPanelOffsetWhenOpen({ width, height }: SizeInPixels, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)
@@ -54,10 +54,7 @@ interface Pull {
   readonly to: number
   /** Speed of the finger at the end of the drag. Positive if it moved up. */
   readonly speed: number
-  /**
-   * `open`: the offset at which the information panel is open. `end`: the offset at which the end of a long text is
-   * visible.
-   */
+  /** Offsets at which the panel is open (`open`), and scrolled to the end of its text (`end`). */
   readonly open: number
   readonly end: number
   readonly bar: number

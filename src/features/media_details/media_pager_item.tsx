@@ -30,7 +30,7 @@ interface MediaPageProps {
 
 const ratioTolerance = 0.02
 
-/** One item of the list at full size. Neighbors of the current page load only their small images. */
+/** Shows one photo or video at full size. Neighbors of the current item only load a small image. */
 export const MediaPagerItem = memo(function MediaPage(props: MediaPageProps) {
   const { item, offset, gestures } = props
   const isCurrent = offset === 0

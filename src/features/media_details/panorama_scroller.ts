@@ -65,8 +65,8 @@ export class PanoramaScroller {
 
   /** Moves the panorama while the user drags it. Call `settle` when the drag ends. */
   follow(position: number): void {
-    // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image
-    // blurry.
+    // Give the moving panorama its own layer, so that the browser doesn't repaint it. `settle` removes the layer,
+    // because it makes zoomed images blurry.
     this.#elements.track?.style.setProperty('will-change', 'transform')
     this.#motion.moveTo({ at: this.#publish(position) })
     clearTimeout(this.#timer)

@@ -25,7 +25,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const gallery = useDependency(GalleryBloc)
   const feedback = useDependency(Feedback)
   const { imageGuid } = argument.item
-  // Use the item from the gallery's list if possible, because it has the latest URLs and parts.
+  // Prefer the item from the gallery's list, which is newer than the one in the page's argument.
   const item =
     useObservableValue(gallery.imageLists, ({ data }) => data?.items.find(each => each.imageGuid === imageGuid)) ??
     argument.item

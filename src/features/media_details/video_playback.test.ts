@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { formatPlayTime, VideoPlayback } from './video_playback'
 
-/** The members of a `<video>` element that the player uses. */
+/** A fake `<video>` element with only the members that the player uses. */
 class FakeVideo extends EventTarget {
   src = ''
   currentTime = 0
@@ -84,7 +84,7 @@ describe('opening', () => {
     playback.onBackOnline(true)
     await settle()
     expect(findAddress).toHaveBeenCalledTimes(4)
-    // The error of the previous attempt arrives late. It must not affect the new attempt.
+    // An error of the previous attempt must not affect the new attempt.
     video.tell('error')
     await settle(1000)
     expect(playback.state.value.phase).toBe('opening')

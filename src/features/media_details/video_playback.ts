@@ -59,7 +59,7 @@ export class VideoPlayback {
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
   /** The position where the video was interrupted. */
   #resumeAt = 0
-  /** Whether the user wants the video to play. Loading and seeking pause it nevertheless. */
+  /** Whether the user wants the video to play. Even then, it pauses while loading or seeking. */
   #wantsToPlay = true
   #stallCount = 0
 
@@ -100,7 +100,7 @@ export class VideoPlayback {
     return this.#state
   }
 
-  /** Tries to load the video again, with three new attempts. Call this to retry after a failure. */
+  /** Loads the video again after a failure, with up to three new attempts. */
   tryAgain(): void {
     this.#attempts = 0
     this.#publish({ phase: 'opening', receivesNoData: false })
@@ -159,7 +159,7 @@ export class VideoPlayback {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // If loading is interrupted later, the video must not resume after this position, since that would skip a part.
+    // If the user goes back and loading is then interrupted, the video must resume here, not at a later position.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }

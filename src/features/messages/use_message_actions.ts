@@ -31,7 +31,6 @@ export function useMessageActions() {
       })
       analytics.track('Notification - Mark All as Read')
     },
-    /** Asks the user to confirm, then deletes the message. */
     remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
       const isSure = await feedback.dialog(ConfirmationDialog, {
         title: texts.messageCenterDeleteAlertTitle,

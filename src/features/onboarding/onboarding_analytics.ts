@@ -49,7 +49,7 @@ interface ProblemPage {
  */
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
-/** Tracks the setup of a device. The event names depend on how the setup was started. */
+/** Sends the analytics events for the setup of a device. Their names depend on how the user started the setup. */
 export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReporter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
@@ -143,8 +143,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
   reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean {
     const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
-    // If the setup was resumed with "Add to Quarrow Cam", track only that the user opens the tab with monthly or
-    // yearly plans. In all other setups, track only that the user chooses a monthly or yearly plan.
+    // Setups that were resumed with "Add to Quarrow Cam" track which tab of plans (monthly or yearly) the user opens,
+    // but not which plan they choose. All other setups track the chosen plan, but not the tab.
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))

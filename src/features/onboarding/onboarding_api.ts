@@ -13,8 +13,6 @@ import {
   simCardChoiceRoute,
 } from './onboarding_routes'
 
-// The public API of this feature.
-
 type Pages = Pick<Router, 'push'>
 
 export function useAddDevice(): () => void {
@@ -40,7 +38,7 @@ export const openPlanTransferPage = (router: Pages, camera: AppCameraModel): Pro
     activation: createDeviceActivationModel(camera, 'onboardResumeContinueActivation'),
   })
 
-/** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
+/** Switches a camera to its other SIM card. Resolves to whether that was successful. */
 export const openSimCardChangePage = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
   const activation = createDeviceActivationModel(camera, 'simChange')
   return (

@@ -151,8 +151,8 @@ export const onboardingAnalyticsEventNames = {
 export type OnboardingAnalyticsEvent = keyof typeof onboardingAnalyticsEventNames
 
 /**
- * Some event names contain words that are spelled differently for certain buttons that resume a setup. For each of
- * these buttons: the usual spelling and the button's own.
+ * If the user resumed the setup with one of these buttons, the event names contain a different wording. Each entry
+ * has the usual wording and its replacement.
  */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
   'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],

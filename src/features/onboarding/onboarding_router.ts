@@ -23,7 +23,7 @@ import { onboardingTexts as texts } from './onboarding_texts'
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
   !isForeign && deviceTypeOf(model) === 'camera'
 
-/** Chooses the next page when a device is added. Depends on the device and on feature flags. */
+/** Decides which page comes next while the user adds a device. This depends on the device and on feature flags. */
 export class DeviceOnboardingRouter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,

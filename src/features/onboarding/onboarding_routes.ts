@@ -74,7 +74,7 @@ export const planTransferToNewDeviceRoute = defineRoute<DeviceActivationArgs>(
  */
 export type ActivationPageResult = 'successful'
 
-/** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */
+/** Activates a device's SIM card and waits for the device's first sync. Then the setup continues. */
 export const deviceActivationRoute = defineRoute<DeviceActivationArgs, ActivationPageResult>(
   '/onboard/activation',
   () => import('./activation/activation_page'),

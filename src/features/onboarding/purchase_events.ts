@@ -204,8 +204,8 @@ const resumedCardNames: Readonly<Record<AddPaymentCardAnalyticsStep, readonly Ev
 }
 
 /**
- * The ends of event names for each step. In each pair, the first text is for names that begin with "Update Payment
- * Method", the second for names that begin with "Continue Activation_Subscription_Update Method of Payment".
+ * Endings of the event names for each step. `continued` is for the activation mode `onboardResumeContinueActivation`,
+ * `usual` for all others.
  */
 const updateSteps: Readonly<
   Record<AddPaymentCardAnalyticsStep, readonly (readonly [usual: string, continued: string])[]>

@@ -13,8 +13,8 @@ import { TrackerBloc } from './tracker_bloc'
 const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
 
 /**
- * Shows a tip above the charts: they can be tapped. The tip disappears when the user goes to another period. If a
- * period has no photos, a note says so instead.
+ * Explains above the charts that a tap on a chart shows its numbers. The tip disappears when the user goes to another
+ * period. If a period has no photos, a note says so instead.
  */
 export function PhotoCountTrackerTip() {
   const { calendar, pager, tables } = useDependency(TrackerBloc)

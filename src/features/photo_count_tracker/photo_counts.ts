@@ -188,7 +188,7 @@ function byDirection(infos: Infos): PhotoCountChartData {
   return { ...counted, shortPeak: counted.places[busiest(counted.counts)]?.label }
 }
 
-/** The server sends the name of a direction or its degrees. */
+/** Converts a direction from the server, which is either a name or a number of degrees. */
 function directionOf(value: string | undefined): WindDirection | undefined {
   const named = ImageDirection.fromWire(value)
   // Both lists have the same order: clockwise from north.

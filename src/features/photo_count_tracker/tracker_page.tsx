@@ -41,7 +41,7 @@ import styles from './tracker_page.module.css'
  * Creates the page's own filter. It's a copy of the heat map's filter if the user comes from the heat map, otherwise
  * of the gallery's filter.
  */
-export function registerDependenciesOfThisPage(
+export function registerPageDependencies(
   scope: DependencyScope,
   argument: PhotoCountTrackerPageArgs | undefined,
 ): void {

@@ -17,8 +17,8 @@ import {
   unlimitedPlanPromoRoute,
 } from './plans_routes'
 
-// The functions that other features use to open pages about plans. Functions that return a boolean resolve to whether
-// the user has completed the page's action.
+// Other features use these functions to open pages about plans. A boolean result tells whether the user has completed
+// the page's action.
 
 type PageOpener = Pick<Router, 'push'>
 

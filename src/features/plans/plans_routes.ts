@@ -14,7 +14,8 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 export const planPurchaseFlow: MultiPageFlow = { name: 'purchase' }
 
 /**
- * `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying.
+ * `setUp`: the user wants to continue with the other setup steps of a new camera. The page's result is undefined if
+ * the user leaves before paying.
  */
 export type PlanPurchasePageResult = 'done' | 'setUp'
 
@@ -53,14 +54,14 @@ export type OnDemandPurchaseSource = 'deviceCard' | 'mediaDetailsPage'
 export interface CameraPlanActionsPageArgs {
   readonly camera: AppCameraModel
   readonly action: CameraPlanActions
-  /** A plan that is chosen already: the receipt opens immediately. */
+  /** A plan that is chosen already: the price overview opens immediately. */
   readonly planCard?: PlanCardModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
 }
 
 /**
- * Entry point for all changes of a device's plan. Finds a valid payment card, asks for one if necessary, and opens the
- * page for the action. Shows nothing itself but dialogs. Resolves to `done` if the action is completed.
+ * Entry point for all changes of a device's plan. Finds a valid payment card, or asks for one. Then opens the page
+ * for the action. This route itself only shows dialogs. Resolves to `done` if the action is completed.
  */
 export const cameraPlanActionsRoute = defineRoute<CameraPlanActionsPageArgs, PlanPurchasePageResult>(
   '/camera_plan_actions',
@@ -78,7 +79,7 @@ export interface PaymentCardPurpose {
 export interface AddCardPageArgs {
   /** ID of the payment card to replace. Undefined to add a new payment card. */
   readonly cardId?: string | undefined
-  /** Undefined if the user only manages their card. */
+  /** Undefined if the user only manages their payment cards. */
   readonly purpose?: PaymentCardPurpose | undefined
 }
 
@@ -116,7 +117,7 @@ export interface PaymentErrorPageArgs {
 
 export type PaymentErrorPageResult = 'paymentUpdate' | 'tryAgain'
 
-/** Lets the user try a card again or change it, after the bank has refused it. */
+/** Lets the user retry or replace a payment card that the bank has refused. */
 export const paymentErrorRoute = defineRoute<PaymentErrorPageArgs, PaymentErrorPageResult>(
   '/payment_error',
   () => import('./receipt/payment_error_page'),
@@ -179,7 +180,7 @@ export interface PlanInfoArgs {
 /** Lists everything that a plan includes. */
 export const planInfoRoute = defineRoute<PlanInfoArgs>('/plan_info', () => import('./choice/plan_info_page'))
 
-/** Whether live view is bought together with a plan, or removed. */
+/** Whether a plan purchase adds or removes live view. */
 export type FeatureExtensionAction = 'enable' | 'suspend'
 
 export interface SubscriptionReceiptArgumentsModel {
@@ -234,10 +235,7 @@ export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, PlanP
 )
 
 export interface LiveViewActivationPageArgs {
-  /**
-   * The receipt that the page opens next: for a new plan, to which the user can add live view, or for live view
-   * alone.
-   */
+  /** What the user is about to buy: a new plan, to which they can add live view, or live view alone. */
   readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
@@ -253,7 +251,7 @@ export const liveViewActivationRoute = defineRoute<LiveViewActivationPageArgs, P
 
 export interface SubscriptionResultPageArguments {
   readonly receipt: SubscriptionReceiptArgumentsModel
-  /** The receipt that the user has agreed to. */
+  /** The price overview that the user has agreed to. */
   readonly price: ReceiptData
 }
 

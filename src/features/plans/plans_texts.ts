@@ -434,10 +434,7 @@ export const plansTexts = defineTexts({
   removeIsFinal: 'You can’t get any of this back.',
   savePhotosFirst: 'Save the photos you want to keep to your phone first.',
   removeInsteadTitle: 'Too expensive?',
-  /**
-   * Suggestions instead of removing a device. Only cameras can switch to a smaller plan: other devices have only one
-   * plan.
-   */
+  /** Alternatives to removing a device. Only cameras have a smaller plan to which the user can switch. */
   removeInstead: {
     camera: 'A smaller plan keeps everything, and so does a pause.',
     other: 'A pause keeps everything, and nothing is charged while it lasts.',

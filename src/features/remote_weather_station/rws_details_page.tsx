@@ -22,7 +22,7 @@ import { RwsWeatherInfoWidget } from './rws_weather_info_widget'
 import { WeatherStationBloc } from './weather_station_bloc'
 import type { WeatherStationChartData } from './weather_station_chart_data'
 
-export function registerDependenciesOfThisPage(scope: DependencyScope, station: AppCameraModel): void {
+export function registerPageDependencies(scope: DependencyScope, station: AppCameraModel): void {
   scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 

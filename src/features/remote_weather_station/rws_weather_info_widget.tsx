@@ -15,7 +15,7 @@ import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_
 import { getWeatherIcon } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 
-/** Formats a time in the station's time zone, which the charts below also use. */
+/** Formats a time in the station's time zone, as in the charts. */
 function timeOf(station: AppCameraModel, seconds: number): string {
   const localTime = getCurrentDeviceTime(station, convertTimestampToMs(seconds)).toPlainDateTime()
   return `${formatDateWithMonthName(localTime)}, ${formatShortTimeOfDay(localTime)}`

@@ -27,7 +27,7 @@ export class WeatherStationBloc extends CalendarBloc<WeatherStationChartData> {
     station: AppCameraModel,
   ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
-      // For a week, also loads the day before and after, since the lines of its charts continue to them.
+      // For a week, also load the day before and the day after, since the chart's lines continue into these days.
       const margin = type === 'week' ? { days: 1 } : { days: 0 }
       const request = getRwsStatusHistory({
         stationId: station.id,

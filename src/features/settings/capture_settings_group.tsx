@@ -104,7 +104,7 @@ function PhotoDelayRow() {
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
       labelsShortest
-      // For unknown models the minimum is only an assumption. The camera may have a shorter delay already.
+      // Allow the camera's current delay even if it's shorter: for unknown models, the minimum is only an assumption.
       min={Math.min(min, settings.photoDelay ?? min)}
       max={max}
     />

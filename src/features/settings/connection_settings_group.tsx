@@ -48,7 +48,7 @@ export function ConnectionSettingsGroup() {
   )
 }
 
-/** Erases the storage. After a request, the row is pending until the device has done it. */
+/** Row to erase the device's storage. After the user's request, it is pending until the device has done this. */
 function EraseRow() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)

@@ -16,7 +16,7 @@ import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
   readonly choice: CameraSelectionForSettingCopy
-  /** The new value as text. */
+  /** The new value, formatted for the user. */
   readonly chosen: string
   readonly currentValueOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined

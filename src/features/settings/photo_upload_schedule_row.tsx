@@ -90,7 +90,7 @@ interface TimeSlotsProps {
   readonly onChange: (slots: readonly string[]) => void
 }
 
-/** Up to five times of day, in the order in which the user has entered them. */
+/** Lets the user enter up to five clock times. Keeps the order in which they were entered. */
 function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
   const pick = useTimePicker()
   const change = async (at: number) => {

@@ -42,7 +42,7 @@ import { TimeAndLocationSettingsGroup } from './time_and_location_settings_group
 import { DeviceUploadSettingsGroup } from './upload_settings_group'
 import { DeviceSettingsContext, getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
+export const registerPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>
@@ -196,7 +196,7 @@ function FurtherGroups() {
   )
 }
 
-/** A note about changes that concerns the whole page. Notes about single settings are shown in their rows. */
+/** A message that concerns all settings, for example while the phone is offline. */
 function Note() {
   const { camera, shown, canChange } = useDeviceSettingsContext()
   const device = getDeviceTypeName(camera)

@@ -21,7 +21,7 @@ const zonesText = (zones: EnabledDetectionCellsByZone): string =>
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
-/** The parts of the photo in which the camera looks for animals. */
+/** Setting for the parts of the photo in which the camera looks for animals. */
 export function ZoneDetectionSettingRow() {
   const feedback = useDependency(Feedback)
   const loadPictures = useZonePictures()

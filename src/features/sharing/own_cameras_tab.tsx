@@ -59,7 +59,7 @@ interface CameraBlockProps extends Omit<OwnCamerasTabProps, 'cameras' | 'camera'
   readonly isChosen: boolean
 }
 
-/** An expandable device. While collapsed, it lists the people it is shared with and whether they have accepted. */
+/** Expandable section of a device. While collapsed, lists the people with access and whether they have accepted. */
 function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlockProps) {
   const bloc = useDependency(SharedAccessBloc)
   const analytics = useDependency(AnalyticsUseCase)

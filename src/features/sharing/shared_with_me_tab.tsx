@@ -22,7 +22,7 @@ interface ForeignCamerasTabProps {
   readonly source: SharedAccessSource
 }
 
-/** Share offers from others, and the devices that they share with the user. */
+/** Invitations to shared devices, and the devices that others already share with the user. */
 export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
   const hasInvites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites).length > 0
   return (

@@ -2,8 +2,8 @@ import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharedAccessSource } from './sharing_routes'
 
 /**
- * Names of the analytics events. In each pair, the first name is used if the user came from the account page, the
- * second if they came from a device card.
+ * Names of the analytics events. In each pair, the first name is for users who came from the account page, the second
+ * for those who came from a device card.
  */
 const eventNames = {
   open: ['Shared Access_Select Device', 'Device Card_Share_My Device_Select Device'],

@@ -61,8 +61,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
       analytics.track('Login_Success')
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
-      // The error may only mean that the user has stopped waiting. Abort the request, so that it doesn't sign them in
-      // later.
+      // Abort the request: if the user has only stopped waiting, it could still sign them in later.
       abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)

@@ -50,10 +50,7 @@ export function ChatMessages() {
   )
 }
 
-/**
- * Closes the phone's keyboard when the user scrolls, to make room for reading: the browser sends `pointercancel` when
- * scrolling starts.
- */
+/** Called when the user starts scrolling. Closes the phone's keyboard, to make room for reading. */
 function closeKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLInputElement) activeElement.blur()

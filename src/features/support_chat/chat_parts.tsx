@@ -153,10 +153,7 @@ interface HandoverActionBarProps {
   readonly onCancel?: (() => Promise<void>) | undefined
 }
 
-/**
- * The button that requests a support agent instead of the assistant. Until an agent has joined the chat, the button
- * cancels the request.
- */
+/** Button to request a support agent instead of the assistant, or to cancel this request. */
 export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverActionBarProps) {
   const [isWorking, setIsWorking] = useState(false)
   if (state === 'agentActive' || state === 'completed') return null

@@ -16,7 +16,7 @@ import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope) =>
+export const registerPageDependencies = (scope: DependencyScope) =>
   scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
 /** The chat with the assistant and the agents of Support. */
@@ -79,7 +79,7 @@ function Foot() {
   )
 }
 
-/** Whether the page around an element has little height left. */
+/** Whether the page that contains the element is less than `minHeightPx` high. */
 function useIsLow(inside: RefObject<HTMLElement | null>): boolean {
   const [isLow, setIsLow] = useState(false)
   useEffect(() => {

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 const endTolerancePx = 24
 /**
- * A scroll event counts as caused by the user if it comes within this time after a touch, wheel or key event. The
- * time then starts again.
+ * Within this time after a touch, wheel or key event, scrolling counts as done by the user. Each such scroll event
+ * restarts the time.
  */
 const userScrollMs = 300
 const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const

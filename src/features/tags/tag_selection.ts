@@ -17,8 +17,8 @@ interface OfferOptions {
 const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTag(each, tag))
 
 /**
- * Returns the tags to offer, each in only one list. If a user has created a tag with the name of an animal, it's only
- * offered among the animals, even if upper and lower case differ.
+ * Returns the tags to offer, each in only one list. A user's own tag with the name of an animal is only offered among
+ * the animals. Upper and lower case don't matter.
  */
 export function getSelectableTags(
   { system, user }: AvailableTags,

@@ -23,7 +23,7 @@ export interface HeatMapModel extends LocationCoordinates {
   readonly radius: number
 }
 
-/** A camera that is on the screen. */
+/** A camera in the visible part of the map. */
 interface RenderedHeatMap {
   readonly item: HeatMapModel
   /** The camera's share of the photos from all cameras on the screen. */

@@ -17,7 +17,7 @@ export function registerHeatMapImages(images: MapIconRegistry): void {
   for (const [index, color] of heatColors.entries()) images.register(`heat_map_cone_${index}`, () => paintCone(color))
 }
 
-/** Draws the icon of a cone. It points up, so that the map can rotate it. */
+/** Draws a cone that points up. The map then rotates this icon. */
 function paintCone(color: string): ImageData {
   const radius = 46
   return createCanvasImageData(radius * 2, radius * 2, canvas => {

@@ -40,8 +40,8 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
 }
 
 /**
- * Returns a shape's z-index: the prefix for its kind, followed by its rank. The ranks of real shapes have seven
- * digits, so they're never padded.
+ * Returns a shape's z-index: the prefix for its kind, followed by its rank. Only unrealistically large shapes have a
+ * rank that is padded.
  */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 

@@ -29,7 +29,7 @@ export abstract class MapOverlayFactory extends MapFactory {
   /** Progress of the overlay that was requested last. */
   readonly progress: ObservableValue<OverlayProgress> = this.#progress
   #isComplete = true
-  /** Whether the service has tiles for this overlay. `missing`: none of those requested so far exists. */
+  /** Whether the service has tiles for this overlay. `missing`: none of the tiles requested so far exists. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
   #refused: MapTileCoordinates[] = []
   /** Repeats the requests for refused tiles until the service has delivered all of them. */

@@ -26,7 +26,7 @@ const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number 
     level,
   })
 
-/** Shows areas with their borders and corners. Where two overlap, the higher one covers the border of the lower one. */
+/** Shows areas with their borders and corners. Where two areas overlap, the upper area hides the other's border. */
 export class PolygonFactory extends ShapeFactory<PolygonModel> {
   onPolygonTap: ((area: PolygonModel) => void) | undefined
   protected readonly prefix = zIndexPrefixByShapeKind.polygon

@@ -44,8 +44,8 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
   )
 
 /**
- * Lets the user draw a line or an area. A tap adds a point, corners can be dragged, and a tap on the first one closes
- * the area.
+ * Lets the user draw a line or an area. A tap adds a corner, corners can be dragged, and a tap on the first corner
+ * closes the area.
  */
 export class DrawingFactory extends MapFactory {
   readonly #outline = new GeoJsonMapSource<Outline>(drawOutline)

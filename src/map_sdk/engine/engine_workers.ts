@@ -13,7 +13,8 @@ const startupLimitMs = 2000
 export class MapWorkerRestarter {
   readonly #areMissing = new BehaviorSubject(false)
   /**
-   * Whether the map engine's web workers couldn't be loaded yet. Without them, devices and markers can't be drawn.
+   * Whether the map engine's web workers have failed to load. Until a retry succeeds, the map can't draw devices and
+   * markers.
    */
   readonly areMissing: ObservableValue<boolean> = this.#areMissing
   readonly #closed = new AbortController()

@@ -61,7 +61,7 @@ export class MapLayerManager {
   #current: Composition = { layers: [], sources: {} }
   #map: MapLibre | undefined
 
-  /** All layers over the base style, lowest first. */
+  /** All layers that the app draws above the base style, lowest first. */
   get layers(): readonly LayerSpecification[] {
     return this.#current.layers
   }

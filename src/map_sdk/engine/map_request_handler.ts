@@ -97,8 +97,8 @@ export class MapNetworkRequestHandler {
    * would be reported for each tile: hundreds of times if an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
-    // Report each error status of a host only once. The key isn't just the host, since the next successful response
-    // deletes that key, and the error would be reported again.
+    // Report each error status of a host only once. The key needs the status, since the next successful response
+    // deletes a key that consists only of the host.
     if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }

@@ -24,7 +24,7 @@ export function resolveMapServiceUrl(url: string, { host, accessToken }: MapServ
 }
 
 /**
- * Returns the URL template for a style's raster tiles. These are images of the whole style, drawn by the map service.
+ * Returns the URL template for the raster tiles of a map style. These are ready-made images of the map in that style.
  */
 export function getRasterTileUrlTemplate(style: string, { host, rasterToken }: MapServiceConfig): string {
   const path = style.replace('mapbox://styles/', '')

@@ -18,8 +18,8 @@ function closedRing(ring: readonly LocationCoordinates[]): Position[] {
 const toGeoJsonPolygon = (rings: PolygonRings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
 
 /**
- * Converts an area so that it can be filled. The engine doesn't draw a figure eight whose halves are equally large, so
- * an outline that crosses itself is split into several.
+ * Converts an area to GeoJSON. Splits an outline that crosses itself, since the engine doesn't draw a figure eight
+ * whose halves are equally large.
  */
 export function convertAreaToGeoJson(rings: PolygonRings): Polygon | MultiPolygon {
   const polygon = toGeoJsonPolygon(rings)

@@ -47,7 +47,7 @@ export const AppCameraModel = z.object({
   isAio: flag,
   simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
-  /** The server's name for the type of device. */
+  /** The device's category, which determines its plans and prices. */
   modelName: createOptionalSchema(z.string()),
   typeName: createOptionalSchema(z.string()),
   manufacturer: createOptionalSchema(z.string()),
@@ -77,7 +77,7 @@ export const AppCameraModel = z.object({
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
-  /** When this status was received, in milliseconds. Only set if a later request for the status failed. */
+  /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
   statusToldAt: createOptionalSchema(wholeNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),

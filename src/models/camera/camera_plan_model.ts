@@ -35,7 +35,7 @@ export const CameraPlanInfoModel = z.object({
   basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
   /** Length of the billing period in months. */
   duration: createOptionalSchema(wholeNumberSchema),
-  /** Start of the subscription or, while it is paused, the time when it resumes. An exact time, not just a day. */
+  /** Exact time when the subscription started or, while it's paused, when it resumes. */
   subscriptionUnixDatetime: createOptionalSchema(wholeNumberSchema),
   expirationDate: createOptionalSchema(wholeNumberSchema),
   resumeOnDate: createOptionalSchema(wholeNumberSchema),
@@ -127,14 +127,13 @@ export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
 export const getPlanLiveViewSecondsLeft = (plan: CameraPlanModel): number =>
   Math.max(0, (plan.liveViewDuration ?? 0) - (plan.liveViewDurationUsed ?? 0))
 
-/** Price of a billing period without VAT. */
+/** Price for one billing period, without VAT. */
 export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlanModel): number | undefined {
   const bundle = basicPlan?.bundleInfo?.bundlePrice
   const monthly = bundle && finalPrice === 0 ? bundle.price : finalPrice
   return monthly === undefined ? undefined : monthly * (cameraPlan?.duration || 1)
 }
 
-/** The catalog price that applies to the device. */
 export const getPlanCatalogPrice = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
   pricesFor(basicPlan, cameraPlan?.duration, category)[0]
 

@@ -32,7 +32,7 @@ interface PerhapsShared {
   readonly accessRights?: AccessRightsType | undefined
 }
 
-/** Whether the user may do this with a device. Owners may do everything. */
+/** Whether the user has a permission for a device. Owners have all permissions. */
 export function hasPermission(device: PerhapsShared, permission: AppCameraPermissions): boolean {
   if (!device.isForeign) return true
   const mine = device.myAccessRights ?? device.accessRights

@@ -20,8 +20,8 @@ interface DeviceModelRow {
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
   /**
-   * Usually, bursts are only short at the highest photo resolutions. `neverCut`: they are never short. `cutAt38Mp`:
-   * they are also short at 38 MP.
+   * At the highest photo resolutions, bursts are usually limited to three photos. `neverCut`: there is no such limit.
+   * `cutAt38Mp`: the limit also applies at 38 MP.
    */
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }

@@ -25,7 +25,7 @@ export const ActiveDeviceReplacementModel = z.object({
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
-/** Whether the old device's photos, settings or location are still being moved. */
+/** Whether the old device's photos, settings or location are still being moved to the new device. */
 export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel): boolean =>
   replacement.status === 'mediaTransferInProgress' ||
   (replacement.status === 'completed' &&

@@ -48,7 +48,7 @@ export const DeviceSettingsResponseModel = z.object({
 /** A device that rejected the settings. */
 export const DeviceSettingsErrorModel = z.object({ physicalIdentifier: z.string() })
 
-export interface DeviceSettingsWithStatus {
+export interface DeviceSettingsAndAppliedState {
   readonly status: SettingsStatus
   readonly timestampMs: number
   readonly values: ReadonlyMap<string, unknown>
@@ -60,7 +60,9 @@ export interface DeviceSettingsWithStatus {
  * Merges groups of settings. If several groups have the same setting, the last one counts. Undefined if there are no
  * groups.
  */
-export function mergeAppliedAndPendingSettings(groups: readonly ValuesModel[]): DeviceSettingsWithStatus | undefined {
+export function mergeAppliedAndPendingSettings(
+  groups: readonly ValuesModel[],
+): DeviceSettingsAndAppliedState | undefined {
   const [first] = groups
   if (!first) return undefined
   const values = new Map<string, unknown>()

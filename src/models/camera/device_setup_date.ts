@@ -7,5 +7,4 @@ export function getDeviceSetupDate({
   return /^\d{4}-\d\d-\d\dT/.test(onboardingDate) ? Temporal.PlainDate.from(onboardingDate.slice(0, 10)) : undefined
 }
 
-/** No device was set up before this day. */
 export const earliestPossibleDeviceSetupDate = Temporal.PlainDate.from('2015-01-01')

@@ -57,7 +57,7 @@ const FeederErrors = defineServerEnum({
 })
 
 /**
- * Adds the type of device to its status. The server doesn't send the type, but has a separate list of statuses for each
+ * Adds the device type to a status. The server doesn't send it, but has a separate list of statuses for each device
  * type.
  */
 const kind = <Kind extends DeviceType>(value: Kind) =>

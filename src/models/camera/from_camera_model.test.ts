@@ -114,7 +114,7 @@ it.each([
 ])('detects a reached plan limit with %j', (transmissionInfo, isLimitReached) => {
   const subscription = plan({ transmissionInfo })
   expect(fromCameraModel(device(), { subscription }).isLimitReached).toBe(isLimitReached)
-  // A feeder takes no photos, so it has no limit.
+  // A feeder takes no photos, so it can't reach a photo limit.
   expect(fromCameraModel(device({ deviceModel: '527' }), { subscription }).isLimitReached).toBe(false)
 })
 

@@ -67,7 +67,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   return lowMinutesPopupType === 'fiveMinutes' ? 'left5minutes' : base
 }
 
-/** State of the "Live view" button that only depends on what the camera is doing, not on its plan. */
+/** Returns the state of the "Live view" button for what the camera is doing. Ignores the camera's plan. */
 export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
   byOnDemandState[onDemandState]
 
@@ -81,7 +81,7 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
 
-/** Whether the firmware supports live view. False if it's unknown. */
+/** Whether the firmware supports live view. False if the firmware version is unknown. */
 export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion

@@ -5,7 +5,7 @@ import { AccessRightsType } from './device_access_rights'
 /** A user with whom a device is shared. */
 const SharedDeviceStateModel = z.object({
   email: z.string(),
-  /** Whether the user has accepted the invitation. */
+  /** Whether this person has accepted the invitation. */
   isAccepted: z.boolean(),
   accessRights: AccessRightsType.or('viewOnly'),
 })

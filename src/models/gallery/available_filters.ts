@@ -26,7 +26,6 @@ export type Filters = (typeof allFilters)[number]
 
 export const defaultFilterKinds: readonly Filters[] = allFilters.filter(kind => kind !== 'notSharedCamera')
 
-/** Whether any of these fields differs from the unrestricted filter. */
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
   fields.some(field => filter[field] !== unrestrictedGalleryFilter[field])
 

@@ -106,9 +106,7 @@ export function createGalleryFilterRequest(filter: FilterModel, page: GalleryPag
   }
 }
 
-/**
- * Formats a date for the server, which compares it with the cameras' local time, but expects a UTC offset nevertheless.
- */
+/** Formats a date in the cameras' local time. The server requires a UTC offset, but ignores it. */
 function isoText(time: Temporal.PlainDateTime | undefined): string | null {
   return time ? `${time.toString({ fractionalSecondDigits: 3 })}+00:00` : null
 }

@@ -80,13 +80,13 @@ export function clampZonePosition(item: GalleryItemModel, position: number): num
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The zones form a circle: zone 1 follows zone 6. This panorama shows zones on both sides of that border, for
-  // example 5, 6 and 1. Then positions from 5 to 6 and position 1 are allowed, but none between 1 and 5.
+  // The zones form a circle: zone 1 follows zone 6. This panorama shows both, for example zones 5, 6 and 1. Then
+  // positions between 1 and 5 aren't allowed.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }
 
-/** Returns the index of the panorama's part that shows the given zone. The zones are the directions of the camera. */
+/** Returns the index of the panorama's part that shows the given motion sensor zone. */
 export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZone(item)): number {
   const offset = clampZonePosition(item, zone) - firstVisibleZone(item)
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)

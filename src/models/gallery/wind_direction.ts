@@ -36,7 +36,7 @@ export function windDirectionFromDegrees(degrees: number): WindDirection {
   )
 }
 
-/** Merges adjacent directions into ranges. A range across north is split into one up to 360 and one from 0. */
+/** Merges adjacent directions into ranges of degrees. A range across north is split at 0/360 degrees. */
 export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirectionRangeModel[] {
   const ranges: { from: number; to: number }[] = []
   let open: { from: number; to: number } | undefined

@@ -133,7 +133,7 @@ export const getUnusedMarkerSubtypes = (
     .sort()
     .slice(0, count)
 
-/** The server's name of a category, such as "Harvests_BigGame_Buck". */
+/** Returns the server's name for a kind of marker, such as "Harvests_BigGame_Buck". */
 export function serializeMarkerKind(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'

@@ -15,7 +15,7 @@ export type VatPriceInfoModel = z.infer<typeof VatPriceInfoModel>
 
 const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVersion: z.string() })
 
-/** Optional feature of a plan: live view, or additional minutes. */
+/** Optional feature of a plan: live view, or additional live view minutes. */
 export const PlanFeatureModel = z.object({
   featureId: wholeNumberSchema,
   name: z.string(),
@@ -82,10 +82,10 @@ const BundleInfoModel = z.object({
   bundlePrice: createOptionalSchema(BundlePriceModel),
 })
 
-/** A plan of the catalog. A missing limit means unlimited, −1 that the plan doesn't include it. */
+/** A plan of the catalog. Its limits are undefined if unlimited, and −1 if the plan doesn't include the feature. */
 export const BasicCameraPlanModel = z.object({
   id: wholeNumberSchema,
-  /** Internal name, which identifies some plans. */
+  /** Internal name, by which the app recognizes a discontinued plan. */
   name: z.string(),
   displayName: z.string(),
   currencyCode: createOptionalSchema(z.string()),

@@ -34,7 +34,7 @@ export const DevicePaymentDetailsModel = z.object({
 })
 export type DevicePaymentDetailsModel = z.infer<typeof DevicePaymentDetailsModel>
 
-/** A payment for a purchase, or a quote for one. */
+/** One part of a purchase, such as a plan or live view, with its price. */
 export const SubscriptionPaymentDetailModel = z.object({
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
   amount: z.number(),

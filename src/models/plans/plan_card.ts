@@ -44,7 +44,7 @@ interface CardOptions {
   readonly currentPrice?: number | undefined
 }
 
-/** Creates the card of a plan. Undefined if the plan has no price for this type of device and billing period. */
+/** Creates the data that a plan's card shows. Undefined if the plan has no price for this device type and period. */
 export function buildPlanCardModel(
   plan: BasicCameraPlanModel,
   category: string,

@@ -90,8 +90,8 @@ export class CalendarBloc<T> {
   }
 
   /**
-   * Changes the bounds of the calendar, for example to those of a filter. Afterwards, the caller has to turn the
-   * pager to page 0, which shows the latest period.
+   * Changes the calendar's first and last day, for example to those of a filter. Afterwards, the caller has to turn
+   * the pager to page 0, which shows the latest period.
    */
   changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
@@ -145,7 +145,7 @@ export class CalendarBloc<T> {
     this.#loader.clear()
   }
 
-  /** Loads the adjacent pages only after the current one, so that they don't delay it. */
+  /** Loads the current page first, so that the adjacent pages don't delay it. */
   async #show(options?: { readonly retry: boolean }): Promise<T | undefined> {
     const page = this.#currentPage
     const pages = this.#pages.value

@@ -9,7 +9,7 @@ export interface ChartPoint {
   readonly y: number
 }
 
-/** Distance of the first and last point from the edges. Leaves room for their labels. */
+/** Distance of the first and last point from the edges, in percent of the width. Leaves room for their labels. */
 const edge = 3
 
 export function pointPositions(count: number): readonly number[] {

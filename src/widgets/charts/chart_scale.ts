@@ -2,8 +2,8 @@ import { cumsum, extent } from 'd3-array'
 import type { MeasurementUnit } from '../../models/display_options'
 import { truncateToPlaces } from '../../utils/units'
 
-// Ranges of chart axes, and the format of their numbers. Both ends of an axis have an even last digit, so that the
-// number in the middle is short, too.
+// Ranges of chart axes, and the format of their numbers. The last digit at both ends of an axis is even. Then the
+// number in the middle of the axis needs no additional decimal.
 
 export interface AxisRange {
   readonly min: number

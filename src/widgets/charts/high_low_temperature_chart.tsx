@@ -32,7 +32,7 @@ interface HighLowChartProps {
   readonly values: ChartSeriesValues
   /** The highest and the lowest temperature of each day. `values` contains the same number of hours for each day. */
   readonly days: readonly DayExtremes[]
-  /** High and low of the day before the first one. The lines start at these values. */
+  /** The highest and the lowest temperature of the day before `days`. The lines start at these values. */
   readonly dayBefore?: DayExtremes
   readonly range: AxisRange
   readonly format: (value: number) => string

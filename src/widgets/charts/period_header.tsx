@@ -14,7 +14,7 @@ import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
-  /** Controller of the pager below. Pass the same one to `ChartPager`, so that both show the same period. */
+  /** Pass the same controller to `ChartPager`, so that the header and the charts show the same period. */
   readonly controller: PageController
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Gets undefined if the user closes the calendar without a choice. */

@@ -61,7 +61,7 @@ interface Mark {
 
 const unknownMark: Mark = { name: chartTexts.unknown, drawing: <Icon of={X} size={12} />, turn: 0 }
 
-/** Shows a row of marks, without the unknown ones at the end: these hours are still to come. */
+/** Shows a row of marks. Hides unknown marks at the end, because they stand for future hours. */
 function MarkRow({ title, marks }: { readonly title: string; readonly marks: readonly Mark[] }) {
   const end = marks.findLastIndex(mark => mark !== unknownMark) + 1
   const names = marks.slice(0, end).map(({ name }) => name)

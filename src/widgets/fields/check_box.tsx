@@ -7,7 +7,7 @@ interface CheckBoxProps {
   /** May contain buttons. A tap on one of them doesn't change the check box. */
   readonly label: ReactNode
   readonly isOn: boolean
-  /** Whether the user tried to continue without this required check. */
+  /** Whether the user tried to continue without checking this required box. */
   readonly isMissing?: boolean
   readonly testId?: string
   readonly onChange: (isOn: boolean) => void

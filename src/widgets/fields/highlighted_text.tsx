@@ -5,7 +5,7 @@ interface HighlightTextProps {
   readonly query: string
 }
 
-/** Text whose part that matches the query is highlighted. Renders nothing if there is no match. */
+/** Highlights the part of a text that matches the query. Renders nothing if there is no match. */
 export function HighlightedText({ text, query }: HighlightTextProps) {
   const at = text.toLowerCase().indexOf(query.toLowerCase())
   if (at < 0) return null

@@ -28,7 +28,7 @@ import { TextField } from './text_field'
 interface PhoneFieldProps {
   /** The stored number, which the field shows at first. */
   readonly initialNumber?: string | undefined
-  /** Gets the international number ("+14155552671") or an empty string, and what is wrong with it. */
+  /** Called with the international number ("+14155552671") or an empty string, and with the problem, if any. */
   readonly onNumber: (number: string, problem: PhoneNumberError | undefined) => void
   /** Whether the field may stay empty. */
   readonly isOptional?: boolean

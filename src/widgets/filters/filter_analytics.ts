@@ -19,10 +19,7 @@ export type FilterRowKey =
   | 'pressureTendencies'
 
 interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
-  /**
-   * Name of the event property that contains the selected values. Events about the heat map have other properties
-   * instead.
-   */
+  /** Name of the event property that contains the selected values. Not used in events about the heat map. */
   readonly chosen?: string
 }
 
@@ -120,7 +117,7 @@ export function trackFilterRowInteraction(
   analytics.track(event, source === 'cameraMap' ? onMap : properties)
 }
 
-/** Format of selected values in events of the heat map. */
+/** Formats the selected values of a filter for the heat map's analytics events. */
 export const formatFilterValuesForAnalytics = (chosen: readonly string[]): string =>
   chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All'
 

@@ -26,7 +26,7 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => fitTitle(bar.current))
     if (widthProbe.current) observer.observe(widthProbe.current)
-    // Also check whether the title fits when only its text changes, such as the position of a photo in the gallery.
+    // Also observe the text: when only the text changes, the title may no longer fit.
     const titleText = bar.current?.querySelector('h1 > *')
     if (titleText) observer.observe(titleText)
     void document.fonts.ready.then(() => fitTitle(bar.current))

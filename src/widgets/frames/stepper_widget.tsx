@@ -4,7 +4,7 @@ import styles from './stepper_widget.module.css'
 interface StepperProps {
   /** Text beside the progress bar that says what the flow is for. */
   readonly title: string
-  /** The finished share of the flow, from 0 to 1. */
+  /** Progress from 0 to 1. */
   readonly progress: number
 }
 

@@ -31,8 +31,8 @@ export interface CoachMarksProps {
 const marginPx = 8
 
 /**
- * Explains controls one after the other. A mark appears when the page is idle, follows its control, and is hidden while
- * the control isn't visible. Taps work as usual, except on what the tour has dimmed.
+ * Explains controls one after the other, in a popup next to each control. Hides the popup while the control isn't
+ * visible. With the look `tour`, the user can't tap any other control on the page.
  */
 export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMarksProps) {
   const [at, setAt] = useState(0)

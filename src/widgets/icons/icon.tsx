@@ -11,7 +11,7 @@ export type IconComponent = ComponentType<LucideProps>
 interface IconProps {
   readonly of: IconComponent
   readonly size?: number
-  /** Whether the icon is filled. Used for things that are on, for levels, and for the play button. */
+  /** Whether the shape is filled instead of outlined, such as the heart of a favorite. */
   readonly isFilled?: boolean
   readonly className?: string | undefined
   readonly 'data-testid'?: string | undefined

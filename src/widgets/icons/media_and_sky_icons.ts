@@ -11,7 +11,7 @@ export const HighQualityMediaIcon = createIcon(
 )
 export const FourKMediaIcon = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
-/** Field of view of a camera. */
+/** Field of view of a 180° camera. */
 export const Panorama180Degrees = createIcon(
   'degrees-180',
   'M3 16a9 9 0 0 1 18 0M3 16l-1.5-3M3 16l3-1.5M21 16l1.5-3M21 16l-3-1.5M12 16h.01',

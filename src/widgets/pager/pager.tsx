@@ -21,8 +21,8 @@ interface PagesProps {
 export function SwipeablePager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
   const page = Math.min(useObservableValue(controller.position, getNearestPageIndex), count - 1)
-  // When the user swipes to a new page, render the neighbors of this page at low priority, so that they don't slow
-  // down the swipe. After a jump to a distant page, render that page at once, since it isn't mounted yet.
+  // When the user swipes to a new page, render its neighbors at low priority, since they would slow down the swipe.
+  // After a jump to a distant page, render that page at once.
   const deferredPage = useDeferredValue(page)
   const center = Math.abs(page - deferredPage) > 1 ? page : Math.min(deferredPage, count - 1)
   const first = Math.max(center - 1, 0)

@@ -32,8 +32,8 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   const showResult = (result: DebtPaymentResult) => {
-    // `showMessage` ignores a message that was already shown a moment ago. Allow it again: the user may have stopped
-    // waiting and paid again, and the first message may have been on a page that has closed since.
+    // `showMessage` ignores a message that was shown a moment ago. Here, it has to appear again: the user may have
+    // paid again and needs the new result.
     feedback.clearMessage()
     feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
   }
@@ -53,7 +53,7 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
 interface PayDebtProps {
   /** The card to charge. Without it, the default card is charged. */
   readonly card?: CardModel | undefined
-  /** Whether the card is shown above the button. Not needed if the page shows it already. */
+  /** Whether the payment card is shown above the button. Not needed if the page shows it already. */
   readonly showsCard?: boolean | undefined
   /** Called to select another card and pay with it. */
   readonly onOtherCard: () => void

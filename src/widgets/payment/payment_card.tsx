@@ -20,7 +20,7 @@ interface PaymentCardProps {
   readonly card: CardModel | undefined
   /** Text if there is no card. */
   readonly missing?: string
-  /** Explains what happens when the card expires. Only set if the user can replace the card on this page. */
+  /** Called when the user taps the expiry warning. Only set if the user can replace the card on this page. */
   readonly onExpiry?: (() => void) | undefined
   readonly keys?: PaymentCardKeys
 }

@@ -9,7 +9,7 @@ import styles from './calendar_date_selector_widget.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface SelectorProps {
-  /** Controller of the pager below. Its page 0 is the latest period. */
+  /** Controller of the pager that shows the periods. Page 0 is the latest period. */
   readonly controller: PageController
   readonly labelForPage: (page: number) => string
   /** The last page. It shows the oldest period, since page 0 shows the latest one. */

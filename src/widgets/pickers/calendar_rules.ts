@@ -17,9 +17,9 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: SelectableD
 }
 
 /**
- * Returns the first day of the period (day, week, month or quarter) that a tap on a day or month selects. A week or
- * quarter that would end after the calendar's last date starts earlier, so that it still has its full length. With
- * `extendToWeekEnd`, the last week starts on Monday instead, and may end after the last date.
+ * Returns the first day of the period that a tap on a day or month selects. At the end of the calendar, a week or
+ * quarter starts earlier, so that it still has its full length. With `extendToWeekEnd`, the last week starts on
+ * Monday instead, and may end after the calendar's last date.
  */
 export function getFirstDayOfTappedPeriod(
   type: CalendarType,

@@ -31,7 +31,7 @@ export function getTimeAtDialPosition(
   return time.with({ hour: twelfth + (isAfternoon ? 12 : 0) })
 }
 
-/** Returns the rotation of the hand, in turns from the top, and its length. */
+/** Returns the length of the hand, and its rotation from the top as a fraction of a full turn. */
 export function getClockHandPosition(
   time: Temporal.PlainTime,
   mode: ClockDialMode,

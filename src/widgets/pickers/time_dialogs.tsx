@@ -62,8 +62,8 @@ interface DurationArgument {
 }
 
 /**
- * Dialog to select a duration in seconds. Saving also resolves to an unchanged duration, since the user may have
- * changed other settings in `panel`.
+ * Dialog to select a duration in seconds. The user can also save an unchanged duration, because `panel` may contain
+ * other settings.
  */
 export function InternalTimePickerDialog({ argument, close }: DialogProps<DurationArgument, number>) {
   const { title, description, minValue, maxValue, value, defaultValue, valueText, panel } = argument

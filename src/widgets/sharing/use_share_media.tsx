@@ -39,7 +39,8 @@ export function useShareMedia(): (
         texts.preparing(items.length),
       )
       let outcome = await sheet.share(files)
-      // The share sheet only opens shortly after a tap. If loading took longer, the user has to tap again.
+      // The browser only allows the share sheet shortly after a tap. If loading took longer, the user has to tap
+      // again.
       if (outcome === 'needsTap') {
         const share = () => sheet.share(files)
         const dialogOutcome = await feedback.dialog(ReadyDialog, { count: items.length, share })

@@ -16,7 +16,7 @@ interface SortingOptions extends Pick<DragToReorderGestureOptions, 'startedBy' |
 }
 
 /**
- * Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined.
+ * Lets the user sort a list by dragging. During a drag, returns its state, so that the list can make room.
  */
 export function useDragToReorder({
   list,

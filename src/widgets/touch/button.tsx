@@ -52,9 +52,8 @@ export function Button(props: ButtonProps) {
 interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'children'> {
   readonly icon: IconComponent
   readonly isFilled?: boolean
-  /** What the button does, for screen readers. */
   readonly 'aria-label': string
-  /** A second key for end-to-end tests, on the icon. */
+  /** Test ID of the icon, for end-to-end tests. */
   readonly iconKey?: string
 }
 

@@ -18,7 +18,7 @@ export interface ImageZoom extends TouchPoint {
   readonly scale: number
 }
 
-/** The area in which an image is visible. */
+/** The frame in which an image is visible. */
 export interface ImageViewport {
   readonly visible: SizeInPixels
   /** Size of the image when it isn't zoomed. It is centered in the frame. */

@@ -31,8 +31,8 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
 /** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
 const pendingIntervalMs = 10_000
 /**
- * After a photo request, a video request or a live view has ended, devices are still polled often for this time.
- * Their state can still change.
+ * After a request or a live view has ended, devices are still polled often for this time, because their state can
+ * still change.
  */
 const settlingMs = 60_000
 /**

@@ -21,7 +21,7 @@ import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
 import { photoOrVideoRequestTexts as texts } from './photo_or_video_request_texts'
 
-/** States of a photo or video request that the camera doesn't report. `timedOut` is only shown for some seconds. */
+/** States of a photo or video request that the app sets itself. `timedOut` is only shown for some seconds. */
 export type LocalPhotoOrVideoRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000

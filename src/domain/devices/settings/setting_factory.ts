@@ -22,7 +22,7 @@ export interface SettingFactory {
   /** The settings of a new device. */
   readonly defaults: SettingsModel
   readonly uploadResolutionRules: readonly UploadResolutionRule[]
-  /** The numbers of the lenses of a 360° camera. */
+  /** The numbers of the detection zones. Only set for 360° cameras. */
   readonly zones?: readonly number[]
   /** The shortest and longest photo delay that the user can set, in seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }

@@ -30,9 +30,9 @@ interface Rule {
   /** The capture modes in which the setting has an effect. Undefined if it has an effect in all modes. */
   readonly modes?: readonly CaptureMode[]
   readonly isAvailable: (device: DeviceWithSettings) => boolean
-  /** The possible values. A setting can only be copied between devices for which this result is equal. */
+  /** Returns the possible values. The setting can only be copied between devices with the same possible values. */
   readonly possibleValuesOf: (device: DeviceWithSettings) => unknown
-  /** The fields that store the setting, which are copied together. */
+  /** The fields that store the setting. They are always copied together. */
   readonly members: readonly DeviceSettingKey[]
 }
 
@@ -185,7 +185,6 @@ export type Settings = keyof typeof rules
 
 const ruleOf = (setting: Settings): Rule => rules[setting]
 
-/** Whether the device has the setting at all. */
 const hasSetting = (setting: Settings, device: DeviceWithSettings): boolean => ruleOf(setting).isAvailable(device)
 
 /** Whether the setting exists and has an effect in the current capture mode. */

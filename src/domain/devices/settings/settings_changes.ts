@@ -25,7 +25,6 @@ import {
 } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
-/** The result of a change. If sending takes too long, the user can continue before the server has responded. */
 interface ChangeResult {
   /** The IDs of the devices that refused the change. */
   readonly refused: readonly string[]
@@ -34,7 +33,7 @@ interface ChangeResult {
 }
 
 const retryIntervalMs = 10_000
-/** After this time, the user doesn't have to wait for a change any more. It continues in the background. */
+/** How long the user has to wait for a change at most. After that, it continues in the background. */
 const foregroundMs = 8000
 const flushTimeoutMs = 5000
 

@@ -1,5 +1,5 @@
 import { reportWarning } from '../../../kernel/error_reporting'
-import type { DeviceSettingsWithStatus, SettingsStatus } from '../../../models/camera/device_settings_from_server'
+import type { DeviceSettingsAndAppliedState, SettingsStatus } from '../../../models/camera/device_settings_from_server'
 import { defineServerEnum } from '../../../models/json_schemas'
 import type { TimeOfDay } from '../../../utils/date_formats'
 import {
@@ -292,7 +292,7 @@ export const getChangedSettingKeys = (change: SettingsModel): readonly DeviceSet
   deviceSettingKeys.filter(member => change[member] !== undefined)
 
 /**
- * Whether the change contains a one-time action. Such actions do harm if they are sent late or twice. For example,
+ * Whether the change contains a one-time action. Such actions do harm if they are delayed or repeated. For example,
  * formatting the memory card again would erase newer photos.
  */
 export const hasOneTimeActionInSettings = (change: SettingsModel): boolean =>
@@ -323,7 +323,7 @@ export interface StatusSettingsModel {
  * `defaults`, they are undefined.
  */
 export function statusSettingsFromValues(
-  values: DeviceSettingsWithStatus | undefined,
+  values: DeviceSettingsAndAppliedState | undefined,
   defaults?: SettingsModel,
 ): StatusSettingsModel {
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }

@@ -10,7 +10,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
 import { provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings_from_server'
+import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
@@ -92,7 +92,7 @@ export class SettingsUseCase {
     for (const device of devices.filter(({ id }) => valuesById.has(id))) {
       const values = valuesById.get(device.id)
       const current = getSanitizedDeviceSettings(device, values)
-      // If the server has the change already, don't send it again, unless the device has failed to apply it.
+      // If the server already has the change, only send it again if the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
       // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.
       else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, current.settings, seen[device.id]))
@@ -105,7 +105,7 @@ export class SettingsUseCase {
   async #loadValues(
     ids: readonly string[],
     isCopy: boolean,
-  ): Promise<ReadonlyMap<string | undefined, DeviceSettingsWithStatus | undefined>> {
+  ): Promise<ReadonlyMap<string | undefined, DeviceSettingsAndAppliedState | undefined>> {
     if (isCopy) return this.cloud.send(getSettingsOfMultipleDevices(ids))
     return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
   }
@@ -119,7 +119,7 @@ export class SettingsUseCase {
     const requests = [...prepared].map(([id, { request, change }]) => {
       // Whether the server has received the change. The server removes a one-time action once the device has executed
       // it. So newer settings without the action also prove that it was received.
-      const isAppliedOrDone = (values: DeviceSettingsWithStatus | undefined) =>
+      const isAppliedOrDone = (values: DeviceSettingsAndAppliedState | undefined) =>
         isApplied(change, values) ||
         (hasOneTimeActionInSettings(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
@@ -171,7 +171,7 @@ interface PreparedChange {
 function prepareChange(
   device: DeviceToConfigure,
   current: StatusSettingsModel,
-  values: DeviceSettingsWithStatus | undefined,
+  values: DeviceSettingsAndAppliedState | undefined,
   change: SettingsModel,
 ): PreparedChange {
   const fullChange = resolveIncompatibleSettings(change, combineDeviceWithSettings(device, current.settings))
@@ -187,13 +187,13 @@ function prepareChange(
   }
 }
 
-const settingsIn = (values: DeviceSettingsWithStatus | undefined) =>
+const settingsIn = (values: DeviceSettingsAndAppliedState | undefined) =>
   parseSettingsWithoutDefaults(Object.fromEntries(values?.values ?? []))
 
 /**
  * Whether the server has the change already: from an earlier request whose response was lost, or from somebody else.
  */
-function isApplied(change: SettingsModel, values: DeviceSettingsWithStatus | undefined): boolean {
+function isApplied(change: SettingsModel, values: DeviceSettingsAndAppliedState | undefined): boolean {
   const current = settingsIn(values)
   return getChangedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
 }

@@ -1,4 +1,4 @@
-import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings_from_server'
+import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import {
   allowedUploadResolutions,
@@ -23,7 +23,7 @@ export const detectionZoneCellNumbers: readonly number[] = Array.from({ length: 
 /** A device's settings in the server's response, corrected so that the app can show them. */
 export function getSanitizedDeviceSettings(
   { model, firmware }: Pick<DeviceWithSettings, 'model' | 'firmware'>,
-  values: DeviceSettingsWithStatus | undefined,
+  values: DeviceSettingsAndAppliedState | undefined,
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
   const reported = statusSettingsFromValues(

@@ -122,8 +122,8 @@ export class BreadCrumbProvider {
   }
 
   /**
-   * Removes the given status events after the user has seen them. Changes the devices with these IDs, or all devices
-   * if `ids` is undefined. Only one-time events are removed, persistent events stay.
+   * Removes these one-time events from the devices with these IDs, or from all devices if `ids` is undefined. Call
+   * this when the user has seen the events. Persistent events stay.
    */
   applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
     this.#change(current =>

@@ -12,7 +12,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 export interface NotificationCameraGroup {
   readonly id: number
   readonly name: string
-  /** IDs of the group's cameras. Leaves out devices without notifications. */
+  /** IDs of the group's cameras, without its feeders and weather stations. */
   readonly devices: readonly string[]
   readonly isOn: boolean
 }

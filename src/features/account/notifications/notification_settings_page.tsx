@@ -42,7 +42,7 @@ import {
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope) =>
+export const registerPageDependencies = (scope: DependencyScope) =>
   scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
 /** Turns notifications on or off for each camera or group. */

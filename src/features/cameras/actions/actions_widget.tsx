@@ -7,7 +7,7 @@ interface ActionsProps {
   readonly actions: readonly DeviceCardAction[]
 }
 
-/** The actions of an expanded card, in rows of two. */
+/** The actions of an expanded device card, in rows of two. */
 export function ActionsWidget({ camera, actions }: ActionsProps) {
   return (
     <div className={styles.actions}>

@@ -40,8 +40,8 @@ const cooldownMs = 10_000
 
 const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
 /**
- * In these states of the live view button, the camera is reloaded before the app offers a purchase: the user may have
- * bought minutes, or a plan with live view, since the camera's card was loaded.
+ * In these states of the live view button, the camera is reloaded before the app offers a purchase. The user may have
+ * bought live view or minutes in the meantime.
  */
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
@@ -51,7 +51,7 @@ const openingSourceOf = (when: LiveViewLowMinutesWarningTiming) => (when === 'be
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
 
 /**
- * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its
+ * Runs a live view: checks after the tap on a device card whether it's possible, opens it, and shows messages at its
  * end.
  */
 export class LiveViewFlow {
@@ -199,8 +199,7 @@ export class LiveViewFlow {
     const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
-    // Refresh the camera, since its minutes, state and battery have changed. The messages below don't have to wait for
-    // that.
+    // Live view has changed the camera's remaining minutes, state and battery.
     void this.cameras.refreshItem(camera.id)
     void this.crumbs.refresh()
     if (result) await this.#handleResult(camera, result)

@@ -13,7 +13,7 @@ interface CameraActivationProps {
   readonly notice: DeviceActivationNotice
 }
 
-/** Replaces the status icons of a card if the device isn't in operation. */
+/** Shown on a device's card instead of the status icons if the device isn't in operation. */
 export function CameraActivationWidget({ camera, notice }: CameraActivationProps) {
   const successor = useSuccessor(camera.id)
   return (

@@ -37,7 +37,7 @@ export function getDeviceCardDetails(
 export type DeviceCardLayout = 'list' | 'item' | 'readings'
 
 /**
- * The details that a device's card currently shows: all of them if the card is expanded, else at most the readings.
+ * Returns the details that a device's card currently shows: all if it's expanded, else at most the weather readings.
  */
 export const getVisibleDeviceCardDetails = (
   details: CardDetails,
@@ -49,8 +49,8 @@ const readingCount = 6
 const readingRowPx = 32
 const actionRowPx = 48
 /**
- * The minimum width of a reading or action, multiplied by the text scale. If two don't fit side by side, each gets its
- * own row.
+ * The minimum width of a weather value or an action at the normal text size. If two don't fit side by side, each gets
+ * its own row.
  */
 const narrowestPx = 136
 const gapPx = 8

@@ -28,8 +28,8 @@ const dayMs = 24 * hourMs
 const outdatedAfterMs = 10 * minuteMs
 
 /**
- * Texts for the levels of an external battery. Devices without one report no level, or a reserved value that has no
- * text here.
+ * Texts for the levels of an external battery. Devices without an external battery report no level, or a value that
+ * has no text here.
  */
 export const externalBatteryTexts: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',

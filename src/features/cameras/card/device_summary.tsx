@@ -14,7 +14,7 @@ import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
 import styles from './device_summary.module.css'
 import { TodaysFeedingDots } from './todays_feeding_dots'
 
-/** Shown in place of a photo for devices without a camera: a feeder's level and today's feedings, or the weather. */
+/** Shows a feeder's level and today's feedings in place of a photo. */
 export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
   const level = getHopperIconAndText(camera.feedLevel)
   return (

@@ -80,7 +80,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   )
 }
 
-/** Whether the camera has taken any photos or videos. They may have been deleted, or not been sent yet. */
+/** Whether the camera has ever taken a photo or video, even if it was deleted or hasn't been sent yet. */
 const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
 
 const withoutSignature = (path: string | undefined) => path?.split('?')[0]

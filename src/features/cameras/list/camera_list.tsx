@@ -41,7 +41,7 @@ interface CameraListProps {
   readonly hasAllGroups: boolean
   /** Height of everything that scrolls above the list, such as share offers. */
   readonly invitesPx: number
-  /** The scroll position to restore. Updated when the list is removed. */
+  /** The scroll position to restore. Updated when the list unmounts. */
   readonly place: { scrollOffset: number }
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onToggle: (group: CameraGroupModel) => void

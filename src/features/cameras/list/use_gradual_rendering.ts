@@ -4,8 +4,8 @@ import { useEffect, useReducer, useRef } from 'react'
 const mostAtOnce = 1
 
 /**
- * Renders a list step by step: the visible items at once, and one more with each frame. Many new cards at once would
- * interrupt scrolling.
+ * Renders a list step by step: the visible items at once, and one more with each frame. Rendering many items in one
+ * frame would interrupt scrolling.
  */
 export function useGradualRendering<Item extends { readonly key: Key }>(
   items: readonly Item[],

@@ -37,7 +37,7 @@ import { createSupportEmailUrl } from './support_mail'
 import { createNoticeDialogArgs, useCalibrationDialogsAndAnalytics } from './use_calibration_dialogs_and_analytics'
 import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
-export const registerDependenciesOfThisPage = (
+export const registerPageDependencies = (
   scope: DependencyScope,
   { camera, isRecalibration = false }: FeederCalibrationArgs,
 ) =>

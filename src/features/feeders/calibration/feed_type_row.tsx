@@ -17,7 +17,7 @@ const texts = feederCalibrationTexts.fillHopper
 
 interface RowProps {
   readonly feeder: AppCameraModel
-  /** Called when the setting has loaded, and each time the user changes it. */
+  /** Called with the feed type when it has loaded, and each time the user changes it. */
   readonly onType?: (type: string | undefined) => void
 }
 

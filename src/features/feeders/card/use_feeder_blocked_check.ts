@@ -7,8 +7,8 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
 
 /**
- * Returns a function that checks whether something prevents the feeder from feeding or measuring now. If so, the
- * function shows the reason and returns true.
+ * Returns a function that checks whether the feeder can feed or measure its feed level now. If it can't, the function
+ * shows the reason and returns true.
  */
 export function useFeederCommandBlockedCheck({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
   const local = useDependency(LocalCamerasUseCase)

@@ -97,7 +97,7 @@ interface NameProps {
 
 /**
  * The field for a program's name. The name is saved when the user leaves the field or the page, unless it's empty.
- * Until the user types, the field shows the program's current name, which may also change on another phone.
+ * Until the user types, the field shows changes from other phones.
  */
 function Name({ program, feeder }: NameProps) {
   const bloc = useDependency(FeederProgramBloc)

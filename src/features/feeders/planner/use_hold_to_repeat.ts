@@ -5,7 +5,7 @@ const repeatIntervalMs = 100
 
 /**
  * Event handlers for a button that repeats its action while it's held down, such as the − and + buttons next to a
- * number. Keyboards and screen readers trigger the action once at a time.
+ * number. A click by keyboard or screen reader triggers the action once.
  */
 export function useHoldToRepeat(step: () => void) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -26,7 +26,7 @@ import styles from './feed_usage_page.module.css'
 
 const texts = feedersTexts.usage
 
-export const registerDependenciesOfThisPage = (scope: DependencyScope, { camera }: FeederPageArgs) =>
+export const registerPageDependencies = (scope: DependencyScope, { camera }: FeederPageArgs) =>
   scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
 
 const ranges: Readonly<Record<TrackerType, string>> = {

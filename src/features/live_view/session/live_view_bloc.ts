@@ -389,7 +389,7 @@ export class LiveViewBloc {
     if (!this.parts.picture.isRendering) this.#reconnect()
   }
 
-  // Watching
+  // While the user watches the video
 
   #onRendering(isRendering: boolean): void {
     const { metrics, logger, cloud } = this.parts

@@ -14,8 +14,8 @@ export type LogUploadPolicy = 'all' | 'failedSessions' | 'none'
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
 /**
- * How long after a live view its log is compressed. By then, the server has usually answered the request to stop the
- * camera, so the log contains the answer, too.
+ * Delay between the end of a live view and the compression of its log. By then, the server has usually answered the
+ * request to stop the camera, so the log contains the answer, too.
  */
 const lastEntriesMs = 1000
 

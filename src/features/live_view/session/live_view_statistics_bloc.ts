@@ -213,7 +213,7 @@ function pairOf({ id, state, ...ids }: Report, reports: RTCStatsReport): Statist
 
 function candidateOf(report: Report | undefined): StatisticsCandidate | undefined {
   if (!report) return undefined
-  // Browsers hide some addresses.
+  // Browsers hide some IP addresses.
   const { id, candidateType, protocol, address = null, port = null } = report
   return { id, candidateType, protocol, address: `${address}:${port}` }
 }

@@ -5,7 +5,7 @@ import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 import type { SignalingChannel, SignalingChannelFinder } from './signaling_client'
 
 const answerTimeoutMs = 15_000
-/** The older way to request tracks, which all browsers support. */
+/** Requests audio and video from the camera. All browsers support this older way. */
 const offerOptions: RTCOfferOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true }
 
 export interface RtcHandlers {

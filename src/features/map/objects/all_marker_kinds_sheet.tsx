@@ -26,8 +26,8 @@ interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
   /**
-   * Whether the user chose the `subtype` while the list showed the markers of all types. In this case, `type` is the
-   * default type of that subtype. Otherwise, the user has also chosen the type.
+   * Whether the user has chosen the `subtype` from the list of all types. If so, they haven't chosen a type, and
+   * `type` is the default for that subtype.
    */
   readonly isFromAll: boolean
 }

@@ -46,7 +46,7 @@ const walkId = 'user_track'
 /** Share of the map's height that a sheet covers when it opens. */
 const sheetShare = 0.65
 const walkZoom = 17.7
-/** Zoom level at which a whole property is visible. */
+/** Zoom level at which a whole piece of land is visible. */
 const propertyZoom = 15
 /** Below this zoom, markers, lines and areas are hard to find. So the map zooms in when one of them is opened. */
 const minObjectZoom = 11

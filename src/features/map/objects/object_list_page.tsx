@@ -39,7 +39,7 @@ type Tab = 'marker' | 'line' | 'area'
 const icons = { marker: MapPin, line: Spline, area: VectorSquare }
 const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 
-/** Lists the markers, lines and areas that match a filter. Closes with the chosen one, which the map then shows. */
+/** Lists the markers, lines and areas that match a filter. When the user chooses one, the map shows it. */
 export default function MapObjectListPage({
   argument: { filter },
   close,

@@ -6,8 +6,8 @@ import { mapObjectTexts as texts } from './objects_texts'
 
 interface FormClosingOptions {
   /**
-   * The promise of the running save. If the user closes the form during a save, the form stays open, and the app asks
-   * whether to stop the save.
+   * The promise of the running save. If the user tries to close the form during a save, the app asks whether to stop
+   * the save.
    */
   readonly saving: Promise<unknown> | undefined
   readonly stopSaving: () => void

@@ -18,8 +18,8 @@ const checkIntervalMs = 5 * 60_000
 export const mapCenterWeatherCacheKey = 'map centre'
 
 /**
- * Loads the weather in the middle of the map when the map stops moving, unless the last loaded weather is close and
- * recent enough.
+ * Loads the weather in the middle of the map when the map stops moving. Keeps the last loaded weather if it's recent
+ * and from a place nearby.
  */
 export class CurrentWeatherIconBloc {
   static readonly provided = provideInHomeScope(

@@ -26,9 +26,9 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WindArrow } from './wind_arrow'
 
-/** Delay before the weather is loaded, so that there are no requests for cards that the user only swipes past. */
+/** Delay before loading the weather. Avoids requests for device cards that the user only swipes past. */
 const loadDelayMs = 400
-/** Older readings of a weather station no longer count as current. */
+/** How long a weather station's reading counts as current. */
 const maxReadingAgeMs = 2 * 3_600_000
 
 /** Temperature and wind at a device. A tap opens a sheet with all weather data. */

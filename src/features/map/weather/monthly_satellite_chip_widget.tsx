@@ -14,7 +14,7 @@ import { formatMonthAndYear, useChooseSatelliteImageMonth } from '../use_choose_
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
-/** Shows the month of the satellite images. A tap lets the user choose another one. */
+/** Shows the month of the satellite images. A tap lets the user choose another month. */
 export function MonthlySatelliteChipWidget({ map }: { readonly map: MapController }) {
   const bloc = useDependency(MapStyleBloc)
   const feedback = useDependency(Feedback)
@@ -48,8 +48,8 @@ interface MonthStateProps {
 }
 
 /**
- * The name of the month, or an error: without the month's images, the map shows the standard ones, which look much the
- * same.
+ * The name of the month, or an error if its images didn't load. Without the error, nobody would notice: the map then
+ * shows standard images, which look similar.
  */
 function MonthState({ overlay, month }: MonthStateProps) {
   const hasFailed = useObservableValue(overlay.progress) === 'failed'

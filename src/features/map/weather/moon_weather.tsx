@@ -25,7 +25,7 @@ function Moon({ phase, size }: { readonly phase: string | undefined; readonly si
   return <Icon of={moonPhase ? moonIcons[moonPhase] : Na} size={size} />
 }
 
-/** The moon today with its times, and its phases in the coming days. */
+/** Today's moon phase, moonrise and moonset, and the phases of the coming days. */
 export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherProps) {
   const coming = days.slice(1).filter(day => day.sunmoon?.moonPhase)
   const phase = parseMoonPhase(sunmoon?.moonPhase)

@@ -27,13 +27,13 @@ const hourMs = 60 * minuteMs
 
 const localTimeOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
-/** Shows the hour of the weather overlay on the map. A tap lets the user choose another one. */
+/** Shows the hour of the weather overlay on the map. A tap lets the user choose another hour. */
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useDependency(CameraMapBloc)
   const styleBloc = useDependency(MapStyleBloc)
   const { weather, weatherTime } = useObservableValue(styleBloc.layers)
   const minute = useTimeDependentValue(getMinutesSince1970)
-  // When the chosen hour is over, the overlay returns to the current weather.
+  // After the chosen hour has passed, show the current weather again.
   useEffect(() => {
     if (weatherTime !== undefined && weatherTime + hourMs <= minute * minuteMs) styleBloc.setWeatherTime(undefined)
   }, [styleBloc, weatherTime, minute])
@@ -81,7 +81,7 @@ function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory 
   return progress === 'loading' ? <Spinner /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
 }
 
-/** Sheet to choose the hour of the weather overlay, starting with the current one. */
+/** Sheet to choose the hour of the weather overlay, from the current hour on. */
 function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
   const styleBloc = useDependency(MapStyleBloc)

@@ -12,7 +12,7 @@ const validForMs = 60 * 60_000
  */
 const preparedDevices = defineUserPreference('prepared_devices', z.record(z.string(), z.number()), {})
 
-/** Remembers which devices the user has prepared, including their consent to erase the storage. */
+/** Remembers which devices the user has prepared for activation. This includes the consent to erase the storage. */
 export class ActivationChecklistStore {
   static readonly provided = provideInHomeScope(get => new ActivationChecklistStore(get(PreferenceStore)))
 

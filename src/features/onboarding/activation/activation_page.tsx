@@ -152,7 +152,7 @@ export default function ActivationPage({
   )
 }
 
-/** Tracks each step of the activation once. */
+/** Sends the analytics events of the activation, once for each step. */
 function useActivationTracking(activation: ActivationModel, event: ActivationEvent): void {
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const generalAnalytics = useDependency(AnalyticsUseCase)

@@ -31,8 +31,8 @@ interface ActivationStepsProps {
   readonly state: DeviceActivationProgress
   readonly isSimOnly: boolean
   /**
-   * Called when the user has prepared the device, so that it can be switched on. If switching on erases the device's
-   * storage, the user has agreed to this before.
+   * Called when the user confirms that the checklist is complete. If switching on the device will erase its storage,
+   * the user has also agreed to that.
    */
   readonly onPrepared: () => void
   readonly onBattery: (type: BatteryType) => void
@@ -42,8 +42,8 @@ const expectedMs = 120_000
 const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Volt'] as const
 
 /**
- * Shows the steps of an activation. The user can prepare the device while its SIM card is being activated, but should
- * only switch on the device afterwards.
+ * Shows the steps of an activation. While the SIM card is being activated, the user can already prepare the device,
+ * but shouldn't switch it on yet.
  */
 export function DeviceActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props

@@ -5,7 +5,7 @@ import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
 import { AppFailure } from '../../../kernel/failure'
 import { CameraModel } from '../../../models/camera/camera_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
-import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings_from_server'
+import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { sampleDevice as device } from '../../../testing/sample_device'
@@ -13,7 +13,7 @@ import { ActivationChecklistStore } from './activation_checklist_store'
 import { ActivationUseCase } from './activation_use_case'
 
 /** A server whose device completes each step immediately. */
-function startCloud(first: { sim?: string; state?: string; settings?: DeviceSettingsWithStatus } = {}) {
+function startCloud(first: { sim?: string; state?: string; settings?: DeviceSettingsAndAppliedState } = {}) {
   const posts: { path: string; body: OnboardModel }[] = []
   const failures = new Map<string, AppFailure>()
   let now = first
@@ -185,7 +185,7 @@ test('adds the battery type to settings from an earlier attempt', async () => {
   const { posts, settings, begin } = startCloud({
     sim: 'Activated',
     state: 'Idle',
-    settings: left as DeviceSettingsWithStatus,
+    settings: left as DeviceSettingsAndAppliedState,
   })
   const activation = begin({ model: 527 })
   await vi.advanceTimersByTimeAsync(1000)

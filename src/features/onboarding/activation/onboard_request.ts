@@ -13,7 +13,7 @@ import type { TimeOfDay } from '../../../utils/date_formats'
 
 const defaultTimeZone = 'US/Central'
 
-/** Returns a random upload time for a weather station, so that they don't all upload at once. */
+/** Returns a random upload time for a weather station, so that the stations don't all upload at once. */
 function randomTimeOfDay(): TimeOfDay {
   const [hour = 0, minute = 0] = crypto.getRandomValues(new Uint32Array(2))
   return { hour: hour % 23, minute: minute % 59 }

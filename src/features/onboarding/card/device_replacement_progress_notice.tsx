@@ -10,7 +10,7 @@ import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
 import styles from './device_replacement_progress_notice.module.css'
 import { DeviceReplacementProgress } from './replacement_progress'
 
-/** Shown above the card of a device that replaces another, while data is being moved or if that has failed. */
+/** Shows above a device's card that data from the replaced device is being moved, or that this has failed. */
 export default function DeviceReplacementProgressNotice({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const watch = useDependency(DeviceReplacementProgress)

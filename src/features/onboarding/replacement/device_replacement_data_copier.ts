@@ -217,8 +217,8 @@ export class DeviceReplacementDataCopier {
   }
 
   /**
-   * Tells the server which notices about replaced devices the user has dismissed. The user's other phones then don't
-   * copy any data for these replacements either.
+   * If the user has dismissed the notice about a replacement, tells the server that the data was copied. Then the
+   * user's other phones don't copy it either.
    */
   #sendDismissals(): void {
     const choices = this.get(PreferenceStore)

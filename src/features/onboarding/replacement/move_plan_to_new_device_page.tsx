@@ -137,8 +137,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     continueTransfer()
   }
   /**
-   * Lets the user choose another plan for the new device. The old plan is only moved once the user has chosen one, so
-   * nothing changes if they go back before.
+   * Lets the user choose another plan for the new device. The old plan is moved only after this choice, so that the
+   * user can still go back without any change.
    */
   const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')

@@ -74,7 +74,7 @@ const isPlanDecision = (event: string): event is PlanDecision => event in purcha
 /** Events that keep their usual names if the user has declined live view. Other events then have special names. */
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
-/** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
+/** Returns the special name that a purchase event has during a device replacement, if there is one. */
 export function getDeviceReplacementPurchaseEventName(
   decision: PlanDecision,
   step: PlanPurchaseAnalyticsStep,

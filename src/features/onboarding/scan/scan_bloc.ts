@@ -146,7 +146,7 @@ export class DeviceCodeScanBloc {
     let device: ActivationModel | undefined
     try {
       device = await this.codes.check(imei, false)
-      // Don't open another page if the user has left or is reading something.
+      // Don't open another page if the user has left this page or scanning is paused.
       if (this.#stream !== stream || this.#isPaused) return
       navigator.vibrate?.(30)
       await this.onFound(device)

@@ -60,7 +60,7 @@ const rows: readonly (Row | 'timezone')[] = [
   row('zoneDetection', 'detectionZones', value => value.map(cells => `${cells.length}/16`).join(', ')),
 ]
 
-/** Returns the settings that can be copied from one camera to another, as texts. */
+/** Returns the names and formatted values of the settings that can be copied from one camera to another. */
 export function getImportableSettings(
   source: CameraSettingsModel,
   target: CameraSettingsModel,

@@ -66,7 +66,7 @@ export class CameraSettingsImporter {
 
   /**
    * Copies settings from `source` to `target`. Rejects if the camera refuses them or the server can't be reached.
-   * `initial`: the first settings of the target camera. If given, settings that the user has changed since then aren't
+   * `initial`: the target camera's settings before the user changed anything. If given, the user's changes aren't
    * overwritten.
    */
   async copySettings(

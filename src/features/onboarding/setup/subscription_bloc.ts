@@ -24,7 +24,7 @@ interface PlanProposal {
   readonly card: PlanCardModel | undefined
   /** `present`: the device has this plan now. `paused`: the device has a paused plan. */
   readonly kind: 'new' | 'present' | 'paused'
-  /** Whether to offer no other plans, because the device already has this plan or a promotion for it. */
+  /** True if the device already has the proposed plan or a promotion for it. Then no other plans are shown. */
   readonly hasNoAlternative: boolean
 }
 

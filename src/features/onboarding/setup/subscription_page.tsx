@@ -78,8 +78,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
       ? await openUnlimitedPlanPromo(router, { card, plans: { camera, action } })
       : await openPlanChangePage(router, { camera, action, planCard })
     if (isDone) onDone()
-    // The plan is ordered, and the bank may still confirm the payment. Leave the page, so that the plan isn't proposed
-    // again.
+    // The order was sent, but its result isn't known yet. Leave the page, so that the plan isn't proposed again.
     else if (purchases.isPlanOrdered(camera.id)) onLeft()
   }
   return (

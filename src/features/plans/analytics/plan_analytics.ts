@@ -168,7 +168,7 @@ export class PlanAnalytics {
     })
   }
 
-  /** Tracks a step of a plan purchase, from the receipt to the result. */
+  /** Sends the analytics event for a step of a plan purchase, from the price overview to the result. */
   trackPlanReceipt(
     args: SubscriptionReceiptArgumentsModel,
     step: PlanPurchaseAnalyticsStep,

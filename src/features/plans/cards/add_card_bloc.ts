@@ -147,8 +147,8 @@ export class AddCardBloc {
   }
 
   /**
-   * Loads the cards that the user has before they add one. Retries until that works: without this list, the app
-   * couldn't tell which card is new.
+   * Loads the user's existing payment cards. Retries until that works: without this list, the app couldn't tell which
+   * card is new.
    */
   async #loadPreviousCards(): Promise<ReadonlySet<string>> {
     for (;;) {

@@ -46,7 +46,7 @@ export class AvailablePlansBloc {
     return this.#state
   }
 
-  /** The device's current plan. If the plan is paused, the one that starts after the pause. */
+  /** The device's current plan. During a pause, the plan that starts afterwards. */
   get currentPlan(): CameraPlanModel | undefined {
     const { activeCameraPlan, camera } = this.args
     return activeCameraPlan ?? this.get(DevicePlansStore).of(camera.id).data?.plan
@@ -89,8 +89,8 @@ export class AvailablePlansBloc {
   }
 
   /**
-   * Loads the plans of all the user's devices, since the price depends on how many there are. Never rejects: if loading
-   * fails, returns the cached plans.
+   * Loads the plans of all the user's devices, since the price depends on the number of devices. Never rejects: if
+   * loading fails, returns the cached plans.
    */
   async #loadPlans(): Promise<readonly CameraPlanModel[]> {
     try {

@@ -147,7 +147,7 @@ function About({ camera, plan }: Candidate) {
   ))
 }
 
-/** Loads the devices that can share the bundle: those of the right model, without a plan or with monthly billing. */
+/** Loads the devices that can share the bundle. They need the right model, and either no plan or monthly billing. */
 function useCandidates(categories: readonly string[]) {
   const local = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)

@@ -71,7 +71,7 @@ export default function LiveViewActivationPage({
   )
 }
 
-/** Whether the camera has a promo code for free live view. False if that can't be loaded. */
+/** Whether the camera has a promo code for free live view. False until this is known. */
 function useIsFreeAtFirst(device: string | undefined, feature: number | undefined): boolean {
   const cloud = useDependency(CloudProvider)
   const [isFree, setIsFree] = useState(false)

@@ -33,7 +33,7 @@ interface PlanInFullProps {
   readonly present: CameraPlanModel | undefined
 }
 
-/** Details of the selected plan. The other plans are in the `PlanSelector` below. */
+/** Details of the plan that is selected in the `PlanSelector`. */
 export function PlanDetails({ card, camera, present }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
   const highlight = getPlanCardBadge(card, present, kind === 'camera')
@@ -76,7 +76,7 @@ interface PlanSelectorProps {
   readonly cards: readonly PlanCardModel[]
   readonly chosen: PlanCardModel
   readonly present: CameraPlanModel | undefined
-  /** Shows both billing periods together, for devices that have only one plan. */
+  /** Shows monthly and annual billing together, as for feeders. */
   readonly hasAllPeriods: boolean
   readonly onChoose: (card: PlanCardModel) => void
 }

@@ -155,7 +155,7 @@ interface PayPlanProps {
   readonly showsCard?: boolean | undefined
 }
 
-/** Buttons to pay an unpaid plan, with its current card or another one. */
+/** Buttons to pay an unpaid plan, with its current payment card or another one. */
 export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayPlanProps) {
   const changeCard = useChangePaymentCard(camera, plan)
   const card = plan.cameraPlan?.cardInfo
@@ -224,7 +224,7 @@ function describeOutlook(
   }
 }
 
-/** Cancels the change to a smaller plan. */
+/** Button that cancels a planned change to a smaller plan. */
 function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
   const plans = useDependency(DevicePlansStore)
   const feedback = useDependency(Feedback)

@@ -57,7 +57,7 @@ export function PlanUsageSection({ camera, plan }: PlanUsageProps) {
 interface MeterProps {
   readonly label: string
   readonly value: string
-  /** From 0 to 1. Undefined if there is no limit. */
+  /** Filled part of the bar, from 0 to 1. Undefined if there is no limit, and so no bar. */
   readonly share: number | undefined
 }
 

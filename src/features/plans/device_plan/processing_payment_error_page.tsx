@@ -10,7 +10,7 @@ import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PayUnpaidPlanButtons } from './plan_summary_section'
 
-/** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
+/** Shown instead of the available plans while the current plan is unpaid. Lets the user pay for it. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
   const plan = useObservableValue(useDependency(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'

@@ -22,7 +22,7 @@ interface Answer {
   readonly dontAskAgain: boolean
 }
 
-/** Offers to buy this video or a package, when a plan's videos are used up. */
+/** Offers to buy the requested video or a package of videos, after the plan's videos are used up. */
 export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
   const [shownPackagePrice, setShownPackagePrice] = useState<string>()
   useEffect(() => void packagePrice.then(price => setShownPackagePrice(price || undefined)), [packagePrice])

@@ -64,8 +64,8 @@ export interface CheckoutOperations {
   readonly codes: () => Promise<Pick<SelectedPurchaseOptions, 'planCode' | 'liveViewCode'>>
   readonly price: (choice: SelectedPurchaseOptions) => Promise<ReceiptData>
   /**
-   * Returns the payment request. Undefined for a single photo or video: on this receipt, the user only agrees to the
-   * price. The server charges it when the app requests the photo or video again.
+   * Returns the payment request. Undefined for a single photo or video: here, the user only agrees to the price. The
+   * server charges it when the app requests the photo or video again.
    */
   readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }

@@ -8,7 +8,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { RadialGradientErrorWidget } from '../radial_gradient_error_widget'
 import styles from './receipt.module.css'
 
-/** Shown when the bank has refused a card: the user can try it again or change it. */
+/** Shown when the bank has refused a payment card. The user can try again or change the card. */
 export default function PaymentErrorPage({
   argument: { card },
   close,

@@ -16,7 +16,7 @@ interface PayingViewProps {
 
 const canLeaveAfterMs = 8000
 
-/** Blocks the page while a payment is in flight. After some seconds the user can leave. */
+/** Blocks the page during a payment. After some seconds, the user can leave. */
 export function PaymentProgressView({ phase, purchase, onLeave }: PayingViewProps) {
   const [canLeave, setCanLeave] = useState(phase === 'asking')
   useEffect(() => {

@@ -26,7 +26,7 @@ interface ReceiptContentProps {
   readonly receipt: ReceiptData
 }
 
-/** A receipt: what is bought, today's amount, later charges, the payment card and details of the price. */
+/** Price overview before paying: what is bought, today's amount, later charges and the payment card. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
   const { card, packageCount, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)

@@ -74,7 +74,7 @@ export class ReceiptPageActions {
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const isSame =
       this.args.kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
-    // If the user has already paid for what this receipt offers, close the receipt. Otherwise, reload its price.
+    // If the user has already paid for the same plan or package, close the page. Otherwise, reload the price.
     if (isPaid && isSame) this.#close()
     else void this.bloc.load()
   }
@@ -132,8 +132,8 @@ export class ReceiptPageActions {
     if (!this.bloc.isEditable) return
     const cardId = this.bloc.state.value.card?.cardId
     const purpose = this.#cardNeed(cardId)
-    // If the user has no payment card, the receipt shows a button instead of a dialog that asks for a card. Track the
-    // same events as for the dialog.
+    // Without a payment card, the page shows a button instead of a dialog that asks for a card. Track the same events
+    // as for the dialog.
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
     // Don't check the form's result, but always reload the payment cards after it closes: the new card may have been

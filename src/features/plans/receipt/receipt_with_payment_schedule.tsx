@@ -32,10 +32,7 @@ interface ScheduledReceiptProps {
   readonly receipt: ReceiptData
 }
 
-/**
- * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later
- * charges.
- */
+/** The price overview before paying for a camera's plan, with a schedule of later charges. */
 export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
@@ -117,7 +114,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
   )
 }
 
-/** The card's next billing date. Undefined while it's loading and after an error. */
+/** The payment card's next billing date. Undefined while it's loading and after an error. */
 function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
   const subscriptions = useDependency(SubscriptionsUseCase)
   const [day, setDay] = useState<Temporal.PlainDate>()

@@ -54,7 +54,7 @@ export type PaymentAttemptResult =
    */
   | 'agreed'
 
-/** State of a receipt: price, payment card, promo codes, and the phase of the payment. */
+/** State of the page where the user pays: price, payment card, promo codes, and the phase of the payment. */
 export class SubscriptionReceiptBloc {
   readonly #state = new BehaviorSubject<ReceiptState>({
     receipt: { status: 'loading' },

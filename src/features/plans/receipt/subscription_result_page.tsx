@@ -55,7 +55,7 @@ export default function SubscriptionResultPage({
     }
     router.finishFlow(planPurchaseFlow, result)
   }
-  // Going back doesn't return to the receipt, which is already paid. It ends the purchase instead.
+  // Going back closes all pages of the purchase, so that the user can't pay a second time.
   usePageLeaveGuard(() => {
     void finish('done')
     return false

@@ -38,8 +38,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
       deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // If `isDone` is false, closing the page tracks a canceled survey. For a pause, this happens even after an
-    // answer.
+    // If `isDone` is false, closing the page sends the event for a canceled survey. For a pause, it's always sent.
     visit.isDone = isRemoval
     close(reason)
   }

@@ -33,7 +33,7 @@ export interface SettingCopyTargets {
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
-/** Finds the cameras from which and to which settings can be copied. */
+/** Finds the cameras between which settings can be copied. */
 export class MulticamUseCase {
   static readonly provided = provideInHomeScope(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),

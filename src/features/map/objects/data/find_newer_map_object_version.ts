@@ -4,7 +4,7 @@ import { parseMarkerKind } from '../../../../models/map_objects/marker_types'
 import { mapShapeTexts } from '../map_shape_texts'
 import { getMarkerKindName } from '../objects_texts'
 
-/** Properties by which an object is recognized after another phone has changed some of them. */
+/** Properties that identify an object, even if another phone has changed some of them. */
 export interface MapObjectIdentifyingFields {
   readonly place: string
   readonly time: string | undefined

@@ -235,8 +235,7 @@ export class MapObjectsUseCase {
 
   #reportFailure(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
-    // The app may still have the markers and drawings of another filter, so the next `refreshIfStale` has to reload
-    // them.
+    // Make the next `refreshIfStale` load the objects again: the app may still have those of the previous filter.
     this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)

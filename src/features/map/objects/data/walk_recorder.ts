@@ -51,7 +51,7 @@ export class WalkRecorder {
   #walk: WalkRecording = initialWalkRecording
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
   readonly state: ObservableValue<WalkState> = this.#state
-  /** Resolves when a path of a previous session has been restored. */
+  /** Resolves when an unsaved path, if there is one, has been restored. */
   readonly restored: Promise<void>
   #isBlocked = false
   #sensors = new DisposableResources()

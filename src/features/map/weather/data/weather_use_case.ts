@@ -165,7 +165,8 @@ export class WeatherUseCase {
     const own = this.#byKey.value.get(key)
     const recent = isRecent(own) ? own : [...this.#byKey.value.values()].find(isRecent)
     if (!recent?.data) return this.loadWeatherFor(key, point)
-    // Copies the weather only if it's from a nearby place. The place's own entry keeps its loading state and error.
+    // If the weather comes from a nearby place, store it for this place, too. Otherwise leave this place's entry
+    // unchanged, with its loading state and error.
     if (recent !== own) this.#put(key, createLoadedState(recent.data))
     this.#current.next(recent.data)
   }
