@@ -6,6 +6,7 @@ import * as feeders from '../src/cloud/api_calls/feeders'
 import * as gallery from '../src/cloud/api_calls/gallery'
 import { getMapConfiguration } from '../src/cloud/api_calls/map_configuration'
 import { requestCloudFrontToken } from '../src/cloud/api_calls/media_token'
+import * as photo_or_video_requests from '../src/cloud/api_calls/photo_or_video_requests'
 import { getCamerasPlan } from '../src/cloud/api_calls/plans'
 import { getRainStation } from '../src/cloud/api_calls/rain_station'
 import * as account from '../src/cloud/api_calls/session'
@@ -103,7 +104,7 @@ describe('the gallery', () => {
     const [camera] = await client.send(devices.getCameras())
     const id = camera?.physicalDeviceIdentifier ?? ''
     const before = await client.send(gallery.getMediaCount(page({})))
-    await client.send(devices.requestOnDemand(id, 'photo', false))
+    await client.send(photo_or_video_requests.requestOnDemand(id, 'photo', false))
     const states = await client.send(devices.getCameraStates([id]))
     expect(states[0]?.deviceState?.onDemandState).toMatch(/^photo/)
     await expect.poll(() => client.send(gallery.getMediaCount(page({})))).toBe((before ?? 0) + 1)

@@ -6,21 +6,27 @@ import { estimateBuckScore } from '../src/cloud/api_calls/buck_scoring'
 import * as groups from '../src/cloud/api_calls/camera_groups'
 import { setEstrousDate } from '../src/cloud/api_calls/deer_activity_forecast'
 import * as deer from '../src/cloud/api_calls/deer_profiles'
+import { setReplacementTransferFlags } from '../src/cloud/api_calls/device_replacement'
 import * as settings from '../src/cloud/api_calls/device_settings'
 import * as devices from '../src/cloud/api_calls/devices'
 import * as calibration from '../src/cloud/api_calls/feeder_calibration'
 import * as programs from '../src/cloud/api_calls/feeder_programs'
+import * as firmware from '../src/cloud/api_calls/firmware_updates'
 import * as gallery from '../src/cloud/api_calls/gallery'
+import * as trash from '../src/cloud/api_calls/gallery_trash'
+import * as highQuality from '../src/cloud/api_calls/high_quality_versions'
 import * as objects from '../src/cloud/api_calls/map_markers_lines_and_areas'
 import * as notifications from '../src/cloud/api_calls/notifications'
-import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/api_calls/onboarding'
+import { activateDevice, startOnboarding } from '../src/cloud/api_calls/onboarding'
 import { checkPaymentStatus } from '../src/cloud/api_calls/payment_cards'
+import * as mediaRequests from '../src/cloud/api_calls/photo_or_video_requests'
 import * as plans from '../src/cloud/api_calls/plan_changes'
 import { getCameraPlanById, getCamerasPlan } from '../src/cloud/api_calls/plans'
 import { applyPromoCodes } from '../src/cloud/api_calls/promo_codes'
 import { sendUserFeedback } from '../src/cloud/api_calls/rate_app_response'
 import { getProfile, getUserSettings, login } from '../src/cloud/api_calls/session'
 import * as sharing from '../src/cloud/api_calls/sharing'
+import * as tags from '../src/cloud/api_calls/tags_and_recognized_animals'
 import { CloudProvider } from '../src/cloud/cloud_provider'
 import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
 import { CamerasDbProvider } from '../src/domain/devices/stored_on_phone/cameras_db_provider'
@@ -203,7 +209,7 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
     getCameras,
   ],
   'an erased memory card': [({ camera }) => devices.formatSd(camera.key), getSettings],
-  'a new firmware': [({ camera }) => devices.firmwareUpdate(camera.key), getCameras],
+  'a new firmware': [({ camera }) => firmware.firmwareUpdate(camera.key), getCameras],
   'a device’s new name': [
     ({ camera }) =>
       devices.syncDevice([
@@ -223,7 +229,7 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
     getSettings,
   ],
   'a photo on demand': [
-    ({ camera }) => devices.requestOnDemand(camera.key, 'photo', false),
+    ({ camera }) => mediaRequests.requestOnDemand(camera.key, 'photo', false),
     ({ camera }) => devices.getCameraStates([camera.key]),
   ],
   'a hopper’s size': [
@@ -276,18 +282,18 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
 
   'a favorite': [({ photo }) => gallery.updateFavorites([{ ...photo, isFavorite: true }]), getPhotos],
   'a photo’s tags': [({ photo }) => gallery.updateImage({ ...photo, tags: [{ name: 'Tines' }] }), getPhotos],
-  'a tag for several photos': [({ photo }) => gallery.setTags([photo], ['Tines']), getPhotos],
+  'a tag for several photos': [({ photo }) => tags.setTags([photo], ['Tines']), getPhotos],
   'deleted photos': [({ photo, files }) => files.deleteItems([photo]), getPhotos],
   'all photos deleted': [
     () => gallery.deleteUserImages(createGalleryFilterRequest(unrestrictedGalleryFilter, {})),
     getPhotos,
   ],
-  'permanently deleted photos': [({ trashed }) => gallery.trashImages([trashed]), getTrash],
-  'restored photos': [({ trashed }) => gallery.restoreImages([trashed]), getTrash],
-  'an emptied trash': [() => gallery.trashAll(), getTrash],
-  'a restored trash': [() => gallery.restoreAll(), getTrash],
-  'a requested high-quality version': [({ photo }) => gallery.requestHq(photo, false), getPhotos],
-  'a canceled high-quality version': [({ photo }) => gallery.cancelHq(photo), getPhotos],
+  'permanently deleted photos': [({ trashed }) => trash.trashImages([trashed]), getTrash],
+  'restored photos': [({ trashed }) => trash.restoreImages([trashed]), getTrash],
+  'an emptied trash': [() => trash.trashAll(), getTrash],
+  'a restored trash': [() => trash.restoreAll(), getTrash],
+  'a requested high-quality version': [({ photo }) => highQuality.requestHq(photo, false), getPhotos],
+  'a canceled high-quality version': [({ photo }) => highQuality.cancelHq(photo), getPhotos],
   'a buck’s score': [({ photo }) => estimateBuckScore({ ...photo, ownerUserId: 17079 }), getPhotos],
 
   'a canceled plan': [({ camera }) => plans.unsubscribeCameraPlan(camera.key), getPlan],

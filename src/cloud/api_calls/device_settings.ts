@@ -6,7 +6,6 @@ import {
   ListValuesModel,
   mergeAppliedAndPendingSettings,
 } from '../../models/camera/device_settings_from_server'
-import { FirmwareModel } from '../../models/camera/firmware_model'
 import {
   createListResponseSchema,
   createOptionalSchema,
@@ -80,13 +79,6 @@ export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSetti
       createOptionalSchema(createListResponseSchema(DeviceSettingsErrorModel, 'refusing device')),
       z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
-  })
-
-/** Resolves to the latest firmware for the device. Rejects if there is none. */
-export const getFirmware = (deviceType: string, imei: string) =>
-  createApiCall('GET', '/api/v1/firmware-management/firmware/metadata/current', {
-    query: { deviceType, imei },
-    responseSchema: createOptionalSchema(FirmwareModel),
   })
 
 /** Capacity of a feeder's hopper in pounds, as its owner has entered it. */

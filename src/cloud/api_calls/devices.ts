@@ -1,5 +1,4 @@
 import * as z from 'zod/mini'
-import { getMillisecondsSince } from '../../kernel/clock'
 import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import {
@@ -7,16 +6,10 @@ import {
   type DeviceSyncModel,
   serializeDeviceSyncAction,
 } from '../../models/camera/device_sync_model'
-import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
-import {
-  CameraStateModel,
-  isVideoRequest,
-  type OnDemandState,
-  OnDemandType,
-} from '../../models/camera/photo_and_video_request_state'
+import { CameraStateModel } from '../../models/camera/photo_and_video_request_state'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
+import { buildApiPath, createApiCall } from '../api_call'
 
 // `id` is a device's `physicalDeviceIdentifier`, `cloudId` its number on the server.
 
@@ -74,44 +67,8 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
     responseSchema: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
-/**
- * No camera delivers a photo in less time. So if a camera is idle within this time after a request, it hasn't received
- * the request.
- */
-const minResponseMs = 10_000
-
-/**
- * Requests a photo or video. With `force`, a video that exceeds the plan is bought. `former` is the camera's state
- * before the request.
- */
-export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
-  const askedAt = Date.now()
-  const isForced = force && isVideoRequest(type)
-  return createApiCall('POST', buildApiPath`/api/v1/device-management/iot/${id}/ondemand`, {
-    body: { type: OnDemandType.toWire(type), force: isForced },
-    ...(isForced && paymentApiCallOptions),
-    keepalive: true,
-    ifOutcomeUnknown: async ask => {
-      const [state] = await ask(getCameraStates([id]))
-      const current = state?.deviceState?.onDemandState
-      const hasEnded = current === 'photoUploaded' || isTimeout(current)
-      if (isPhotoOrVideoRequestPending(current) || (hasEnded && current !== former)) return true
-      // After `minResponseMs`, an idle camera may have delivered the photo already, so the outcome is unclear. Don't
-      // report a failure: the user would repeat the request, which could be charged again.
-      return getMillisecondsSince(askedAt) < minResponseMs ? false : 'unclear'
-    },
-    alreadyAppliedCodes: ['ODStateNotSupported'],
-  })
-}
-
 export const formatSd = (id: string) =>
   createApiCall('POST', buildApiPath`/api/v1/device-management/devices/${id}/sd-card-format`, {
-    ifOutcomeUnknown: 'repeat',
-  })
-
-export const firmwareUpdate = (id: string) =>
-  createApiCall('PATCH', '/api/v1/device-management/devices/firmware/update', {
-    body: [id],
     ifOutcomeUnknown: 'repeat',
   })
 

@@ -2,6 +2,8 @@ import { expect, it } from 'vitest'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import * as gallery from './gallery'
+import * as highQuality from './high_quality_versions'
+import * as tags from './tags_and_recognized_animals'
 
 const request = createGalleryFilterRequest(unrestrictedGalleryFilter)
 const image = { imageGuid: 'a/b', deviceId: 7 }
@@ -12,7 +14,7 @@ it.each([
   [gallery.getImagesList(request, { cursorBased: true, shortUrls: true }), 'POST /api/v8/file-manager/images-list'],
   [gallery.getMediaById(image), 'GET /api/v2/file-manager/images/a%2Fb/7'],
   [gallery.getMediaById(image, { shortUrls: true, oldApi: true }), 'GET /api/v3/file-manager/images/a%2Fb'],
-  [gallery.requestHq(image, false), 'PATCH /api/v1/file-manager/images/a%2Fb/7/hq/request'],
+  [highQuality.requestHq(image, false), 'PATCH /api/v1/file-manager/images/a%2Fb/7/hq/request'],
   [gallery.getLatestPanoramic(7, 'Type180', {}), 'GET /api/v3/file-manager/images/latest/7/panoramic'],
 ])('uses the right version of the API', ({ method, path }, expected) => {
   expect(`${method} ${path}`).toBe(expected)
@@ -21,9 +23,15 @@ it.each([
 it('sends only GUIDs to the older API', () => {
   expect(gallery.deleteImages([image]).body).toEqual([{ ...image, isFavorite: null, tags: null }])
   expect(gallery.deleteImages([image], { oldApi: true }).body).toEqual(['a/b'])
-  expect(gallery.setTags([image], ['Deer']).body).toEqual({ imageIds: [image], tagNames: ['Deer'] })
-  expect(gallery.setTags([image], ['Deer'], { oldApi: true }).body).toEqual({ imageGuids: ['a/b'], tagNames: ['Deer'] })
-  expect(gallery.getTagBoxes([image], { oldApi: true }).query).toEqual({ 'imageGuids[]': ['a/b'] })
+  expect(tags.setTags([image], ['Deer']).body).toEqual({
+    imageIds: [image],
+    tagNames: ['Deer'],
+  })
+  expect(tags.setTags([image], ['Deer'], { oldApi: true }).body).toEqual({
+    imageGuids: ['a/b'],
+    tagNames: ['Deer'],
+  })
+  expect(tags.getTagBoxes([image], { oldApi: true }).query).toEqual({ 'imageGuids[]': ['a/b'] })
 })
 
 it('drops an invalid item, but keeps the other items of the response', () => {
@@ -40,6 +48,6 @@ it('drops an invalid item, but keeps the other items of the response', () => {
 it('accepts an empty response only where a result is optional', () => {
   expect(gallery.getMediaById(image).responseSchema?.parse(undefined)).toBeUndefined()
   expect(gallery.getMediaCount(request).responseSchema?.parse(undefined)).toBeUndefined()
-  expect(() => gallery.getSystemTags().responseSchema?.parse(undefined)).toThrow()
-  expect(gallery.getTagBoxes([image]).responseSchema?.parse('none')).toEqual({})
+  expect(() => tags.getSystemTags().responseSchema?.parse(undefined)).toThrow()
+  expect(tags.getTagBoxes([image]).responseSchema?.parse('none')).toEqual({})
 })

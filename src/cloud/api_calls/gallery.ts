@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
-import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
+import { GalleryItemModel, type MediaType } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
+import { buildApiPath, createApiCall } from '../api_call'
 
 /** Selects which versions of the gallery's endpoints to use. All options are off by default. */
 export interface GalleryApiVersionOptions {
@@ -30,7 +30,7 @@ interface UpdateTagModel {
   readonly name: string
 }
 
-const bulkLimitMs = 300_000
+export const bulkChangeIdleTimeoutMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
 /**
@@ -56,13 +56,17 @@ const UpdatedImageListModel = z.pipe(
 const listVersion = ({ shortUrls, cursorBased }: GalleryApiVersionOptions) =>
   shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6'
 
-function imagePath(api: string, { imageGuid, deviceId }: ImageIdModel, { oldApi }: GalleryApiVersionOptions): string {
+export function buildGalleryItemPath(
+  api: string,
+  { imageGuid, deviceId }: ImageIdModel,
+  { oldApi }: GalleryApiVersionOptions,
+): string {
   return oldApi
     ? buildApiPath`/api/${api}/file-manager/images/${imageGuid}`
     : buildApiPath`/api/${api}/file-manager/images/${imageGuid}/${deviceId}`
 }
 
-const toImageIdJson = ({ imageGuid, deviceId }: ImageIdModel) => ({ imageGuid, deviceId })
+export const serializeImageId = ({ imageGuid, deviceId }: ImageIdModel) => ({ imageGuid, deviceId })
 
 const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemModel) => ({
   imageGuid,
@@ -100,12 +104,12 @@ export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
 
 /** Resolves to an item with all its details, or to undefined if it was deleted. */
 export const getMediaById = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), {
+  createApiCall('GET', buildGalleryItemPath(version.shortUrls ? 'v3' : 'v2', image, version), {
     responseSchema: createOptionalSchema(MediaItem),
   })
 
 export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', imagePath('v2', update, version), {
+  createApiCall('PATCH', buildGalleryItemPath('v2', update, version), {
     body: toUpdateItemJson(update),
     ifOutcomeUnknown: 'repeat',
   })
@@ -127,28 +131,9 @@ export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: Galler
 export const deleteUserImages = (request: FilterRequestModel) =>
   createApiCall('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
-    idleTimeoutMs: bulkLimitMs,
+    idleTimeoutMs: bulkChangeIdleTimeoutMs,
     ifOutcomeUnknown: 'repeat',
   })
-
-/**
- * Requests the HQ version of a photo or video. With `force`, the user is charged if the plan has no HQ videos left.
- */
-export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
-    query: { force },
-    ...(force && paymentApiCallOptions),
-    ifOutcomeUnknown: async ask => {
-      const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
-      const isRequested = status === 'pending' || status === 'completed'
-      // With `force`, the user may have to pay for the video, and the bank may still be processing this payment. So
-      // the result is unclear. If the app reported a failure, the user could try again and be charged twice.
-      return isRequested || (force ? 'unclear' : false)
-    },
-  })
-
-export const cancelHq = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', `${imagePath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })
 
 const OnDemandColorizationResponseModel = z.object({
   imageGuid: z.string(),
@@ -163,86 +148,9 @@ export const getOnDemandColorization = (
   imageType: MediaType = 'cameraPhoto',
   version: GalleryApiVersionOptions = {},
 ) =>
-  createApiCall('GET', `${imagePath('v3', image, version)}/on-demand-colorize`, {
+  createApiCall('GET', `${buildGalleryItemPath('v3', image, version)}/on-demand-colorize`, {
     query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
     responseSchema: createOptionalSchema(OnDemandColorizationResponseModel),
-  })
-
-const TagBoxes = z.catch(z.record(z.string(), createListSchema(TagBoxModel, 'tag box')), {})
-
-/** Animals and objects that were recognized on photos, by the GUID of the photo. */
-export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
-  oldApi
-    ? createApiCall('GET', '/api/v2/file-manager/images/animal-recognition', {
-        query: { 'imageGuids[]': images.map(image => image.imageGuid) },
-        responseSchema: TagBoxes,
-      })
-    : createApiCall('POST', '/api/v2/file-manager/images/animal-recognition', {
-        body: images.map(toImageIdJson),
-        isReadOnly: true,
-        responseSchema: TagBoxes,
-      })
-
-/** Names of the animals that the server can recognize. */
-export const getSystemTags = () =>
-  createApiCall('GET', '/api/v1/file-manager/animal-classes', {
-    responseSchema: createListResponseSchema(z.string(), 'tag'),
-  })
-
-/** Names of the user's own tags. */
-export const getUserTags = () =>
-  createApiCall('GET', '/api/v2/file-manager/tags', {
-    responseSchema: z.pipe(
-      createListResponseSchema(ImageTagModel, 'tag'),
-      z.transform(tags => tags.map(tag => tag.name)),
-    ),
-  })
-
-export const setTags = (
-  images: readonly ImageIdModel[],
-  tagNames: readonly string[],
-  { oldApi }: GalleryApiVersionOptions = {},
-) =>
-  oldApi
-    ? createApiCall('PUT', '/api/v2/file-manager/tags', {
-        body: { imageGuids: images.map(image => image.imageGuid), tagNames },
-        ifOutcomeUnknown: 'repeat',
-      })
-    : createApiCall('PUT', '/api/v3/file-manager/tags', {
-        body: { imageIds: images.map(toImageIdJson), tagNames },
-        ifOutcomeUnknown: 'repeat',
-      })
-
-/** Deletes media permanently. */
-export const trashImages = (images: readonly ImageIdModel[]) =>
-  createApiCall('DELETE', '/api/v1/file-manager/trash', {
-    body: images.map(toImageIdJson),
-    ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
-  })
-
-export const restoreImages = (images: readonly ImageIdModel[]) =>
-  createApiCall('POST', '/api/v1/file-manager/trash/restore', {
-    body: images.map(toImageIdJson),
-    ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
-  })
-
-/** Permanently deletes everything in the trash, except for the media with these GUIDs. */
-export const trashAll = (exceptGuids: readonly string[] | null = null) =>
-  createApiCall('DELETE', '/api/v1/file-manager/trash/all', {
-    body: { exceptGuids },
-    idleTimeoutMs: bulkLimitMs,
-    ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
-  })
-
-export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
-  createApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
-    body: { exceptGuids },
-    idleTimeoutMs: bulkLimitMs,
-    ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 const ZoneDetectionLatestImagesModel = z.object({

@@ -1,8 +1,5 @@
-import { CameraModel } from '../../models/camera/camera_model'
-import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../models/camera/device_replacement'
+import type { CameraModel } from '../../models/camera/camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
-import { SimInformationModel } from '../../models/camera/sim_information'
-import { createListResponseSchema } from '../../models/json_schemas'
 import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'
 import { getCameraById } from './devices'
 
@@ -31,21 +28,6 @@ export interface OnboardModel {
     | undefined
   readonly carrier?: string | undefined
 }
-
-/**
- * Loads the type of a device and whether it has two SIM cards, even if it has no owner yet. Rejects if no device has
- * this IMEI.
- */
-export const getSimSupport = (imei: string) =>
-  createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {
-    responseSchema: SimInformationModel,
-  })
-
-/** Type and SIM cards of a device, even if it has no owner yet. Rejects if no device has this IMEI. */
-export const getSimInformation = (imei: string) =>
-  createApiCall('GET', buildApiPath`/api/v2/device-management/device/${imei}/type`, {
-    responseSchema: SimInformationModel,
-  })
 
 /**
  * Error codes that mean that the device's setup has already started, for example because a request was sent twice.
@@ -85,32 +67,4 @@ export const startOnboarding = (category: string, device: OnboardModel) =>
       ['onboarding', 'active'].includes(lifecycleState),
     ),
     alreadyAppliedCodes: alreadyStarted,
-  })
-
-export const getReplaceableDevices = () =>
-  createApiCall('GET', '/api/v1/device-management/devices/replaceable', {
-    responseSchema: createListResponseSchema(CameraModel, 'device'),
-  })
-
-const replacements = '/api/v1/device-management/devices/replacement'
-
-export const getDeviceReplacement = (id: number) =>
-  createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
-
-export interface OldAndNewDeviceIds {
-  readonly newDevice: string
-  readonly oldDevice: string
-}
-
-const pairQuery = ({ newDevice, oldDevice }: OldAndNewDeviceIds) => ({
-  oldPhysicalDeviceIdentifier: oldDevice,
-  newPhysicalDeviceIdentifier: newDevice,
-})
-
-/** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
-export const setReplacementTransferFlags = (pair: OldAndNewDeviceIds, flags: DeviceReplacementStepResults) =>
-  createApiCall('PUT', `${replacements}/transfer-flags`, {
-    query: pairQuery(pair),
-    body: flags,
-    ifOutcomeUnknown: 'repeat',
   })

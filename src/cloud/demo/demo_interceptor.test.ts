@@ -9,7 +9,6 @@ import { getGroups } from '../api_calls/camera_groups'
 import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
 import { getActiveChangedEvents, getChangedEvents } from '../api_calls/device_status_events'
 import {
-  firmwareUpdate,
   formatSd,
   getCameraById,
   getCameraStates,
@@ -18,21 +17,14 @@ import {
   getIssues,
   getOnboardDate,
 } from '../api_calls/devices'
-import {
-  getImages,
-  getLatest,
-  getMediaById,
-  getMediaCount,
-  getOnDemandColorization,
-  getSystemTags,
-  getTagBoxes,
-  getUserTags,
-} from '../api_calls/gallery'
+import { firmwareUpdate } from '../api_calls/firmware_updates'
+import { getImages, getLatest, getMediaById, getMediaCount, getOnDemandColorization } from '../api_calls/gallery'
 import { requestCloudFrontToken } from '../api_calls/media_token'
 import { getCameraPlanById, getCamerasPlan } from '../api_calls/plans'
 import { getRwsStatusHistory } from '../api_calls/remote_weather_station'
 import { getAppVersions, getProfile, getUserSettings } from '../api_calls/session'
 import { getShareInvites } from '../api_calls/sharing'
+import { getSystemTags, getTagBoxes, getUserTags } from '../api_calls/tags_and_recognized_animals'
 import { HttpClient } from '../http_client'
 import { createDemoRequestInterceptor } from './demo_interceptor'
 

@@ -1,12 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
-import {
-  getMediaById,
-  getSystemTags,
-  getUserTags,
-  type ImageIdModel,
-  setTags,
-  updateImage,
-} from '../../cloud/api_calls/gallery'
+import { getMediaById, type ImageIdModel, updateImage } from '../../cloud/api_calls/gallery'
+import { getSystemTags, getUserTags, setTags } from '../../cloud/api_calls/tags_and_recognized_animals'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'

@@ -1,4 +1,4 @@
-import { firmwareUpdate } from '../../cloud/api_calls/devices'
+import { firmwareUpdate } from '../../cloud/api_calls/firmware_updates'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'

@@ -1,6 +1,7 @@
 import { BehaviorSubject, NEVER } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
-import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery'
+import type { ImageIdModel } from '../../cloud/api_calls/gallery'
+import { restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery_trash'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'

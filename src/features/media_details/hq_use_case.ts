@@ -1,4 +1,4 @@
-import { cancelHq, requestHq } from '../../cloud/api_calls/gallery'
+import { cancelHq, requestHq } from '../../cloud/api_calls/high_quality_versions'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'

@@ -1,4 +1,4 @@
-import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
+import { getReplaceableDevices } from '../../cloud/api_calls/device_replacement'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'

@@ -1,4 +1,5 @@
-import { getCameraStates, requestOnDemand } from '../../../cloud/api_calls/devices'
+import { getCameraStates } from '../../../cloud/api_calls/devices'
+import { requestOnDemand } from '../../../cloud/api_calls/photo_or_video_requests'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'

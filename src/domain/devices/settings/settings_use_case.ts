@@ -1,10 +1,10 @@
 import {
   getDeviceSettings,
-  getFirmware,
   getSettingsOfMultipleDevices,
   setDeviceSettings,
   setSettingsOfMultipleDevices,
 } from '../../../cloud/api_calls/device_settings'
+import { getFirmware } from '../../../cloud/api_calls/firmware_updates'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'

@@ -2,7 +2,7 @@ import {
   getDeviceReplacement,
   type OldAndNewDeviceIds,
   setReplacementTransferFlags,
-} from '../../../cloud/api_calls/onboarding'
+} from '../../../cloud/api_calls/device_replacement'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'

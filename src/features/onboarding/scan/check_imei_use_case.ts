@@ -1,4 +1,4 @@
-import { getSimInformation, getSimSupport } from '../../../cloud/api_calls/onboarding'
+import { getSimInformation, getSimSupport } from '../../../cloud/api_calls/supported_sim_cards'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'

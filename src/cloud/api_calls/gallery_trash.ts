@@ -1,0 +1,34 @@
+import { createApiCall } from '../api_call'
+import { bulkChangeIdleTimeoutMs, type ImageIdModel, serializeImageId } from './gallery'
+
+/** Permanently deletes media from the trash. */
+export const trashImages = (images: readonly ImageIdModel[]) =>
+  createApiCall('DELETE', '/api/v1/file-manager/trash', {
+    body: images.map(serializeImageId),
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+export const restoreImages = (images: readonly ImageIdModel[]) =>
+  createApiCall('POST', '/api/v1/file-manager/trash/restore', {
+    body: images.map(serializeImageId),
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+/** Permanently deletes everything in the trash, except for the media with these GUIDs. */
+export const trashAll = (exceptGuids: readonly string[] | null = null) =>
+  createApiCall('DELETE', '/api/v1/file-manager/trash/all', {
+    body: { exceptGuids },
+    idleTimeoutMs: bulkChangeIdleTimeoutMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
+  createApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
+    body: { exceptGuids },
+    idleTimeoutMs: bulkChangeIdleTimeoutMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })

@@ -1,0 +1,17 @@
+import { SimInformationModel } from '../../models/camera/sim_information'
+import { buildApiPath, createApiCall } from '../api_call'
+
+/**
+ * Loads the type of a device and whether it has two SIM cards, even if it has no owner yet. Rejects if no device has
+ * this IMEI.
+ */
+export const getSimSupport = (imei: string) =>
+  createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {
+    responseSchema: SimInformationModel,
+  })
+
+/** Type and SIM cards of a device, even if it has no owner yet. Rejects if no device has this IMEI. */
+export const getSimInformation = (imei: string) =>
+  createApiCall('GET', buildApiPath`/api/v2/device-management/device/${imei}/type`, {
+    responseSchema: SimInformationModel,
+  })
