@@ -7,10 +7,10 @@ import { DeepLinkOpener } from './app/link_opener'
 import { openFirstPage, prefetchFirstAppPage } from './app/open_first_page'
 import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootDependencyScope } from './app/root_module'
-import { handleSessionExpiryAndLogout } from './app/session_watcher'
+import { renewSessionsAndHandleLogouts } from './app/session_watcher'
 import { runAppStartupSteps } from './app/start_up'
 import { BackButtonHandler } from './kernel/back_button'
-import { ignoreAccidentalDoubleTaps } from './kernel/double_taps'
+import { startAccidentalDoubleTapFilter } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
 import { keepPagesAboveKeyboard } from './platform/keyboard'
@@ -21,14 +21,14 @@ keepPagesAboveKeyboard(document.documentElement)
 const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
-handleSessionExpiryAndLogout(root)
+renewSessionsAndHandleLogouts(root)
 // If the page's URL contains a link, this handles the link and resets the URL. Call it before `BackButtonHandler`
 // adds history entries, because they keep the current URL.
 root.get(DeepLinkOpener).start()
 root.get(BackButtonHandler).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)
-ignoreAccidentalDoubleTaps(window, () => [pages.value, overlays.value, progress.value])
+startAccidentalDoubleTapFilter(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 // Don't use `await` here: this file would then wait for the code of a page. The page's code imports from this file's

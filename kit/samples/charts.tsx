@@ -21,11 +21,11 @@ import {
   getWindSpeedAxisRange,
   percentAxisRange,
 } from '../../src/widgets/charts/chart_scale'
+import { DirectionFrequencyChart } from '../../src/widgets/charts/direction_frequency_chart'
 import ring from '../../src/widgets/charts/gradient_ring.module.css'
 import { HighLowTemperatureChart } from '../../src/widgets/charts/high_low_temperature_chart'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { PressureTrendIcons, WindDirectionArrows } from '../../src/widgets/charts/wind_and_pressure_icons'
-import { WindRose } from '../../src/widgets/charts/wind_rose'
 import { createXAxisPoints } from '../../src/widgets/charts/x_axis_points'
 import { State } from '../state'
 
@@ -171,7 +171,7 @@ export default function Charts() {
       </State>
       <State name="wind rose">
         <ChartCard title="Wind direction">
-          <WindRose title="Wind direction" counts={windCounts} />
+          <DirectionFrequencyChart title="Wind direction" counts={windCounts} />
         </ChartCard>
       </State>
       <State name="days without readings, one reading, none">

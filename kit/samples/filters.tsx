@@ -2,7 +2,7 @@ import { Clock } from 'lucide-react'
 import { useState } from 'react'
 import { type FilterModel, unrestrictedGalleryFilter } from '../../src/models/gallery/filter_model'
 import { getActiveFilterConditions } from '../../src/widgets/filters/active_filter_conditions'
-import { ChoiceChip, DropdownChip, FilterChip } from '../../src/widgets/filters/filter_chip'
+import { ActiveFilterChip, ChoiceChip, DropdownChip } from '../../src/widgets/filters/filter_chip'
 import styles from '../../src/widgets/filters/filter_chip.module.css'
 import { TagsWrapperWidget } from '../../src/widgets/filters/tag_chips'
 import { KitScope } from '../kit_scope'
@@ -32,7 +32,7 @@ export default function Filters() {
         <Bleed>
           <div className={styles.line}>
             {parts.map(each => (
-              <FilterChip key={each.id} {...each} onRemove={() => setFilter(each.without)} />
+              <ActiveFilterChip key={each.id} {...each} onRemove={() => setFilter(each.without)} />
             ))}
           </div>
         </Bleed>
@@ -43,7 +43,7 @@ export default function Filters() {
             <DropdownChip label="Today" icon={Clock} onOpen={() => {}} />
             <span className={styles.rule} />
             {parts.map(({ tag, ...each }) => (
-              <FilterChip key={each.id} {...each} onRemove={() => setFilter(each.without)} />
+              <ActiveFilterChip key={each.id} {...each} onRemove={() => setFilter(each.without)} />
             ))}
           </div>
         </Bleed>

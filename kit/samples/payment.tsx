@@ -1,5 +1,5 @@
 import type { CardModel } from '../../src/models/plans/payment_card_model'
-import { PaymentCard } from '../../src/widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../src/widgets/payment/payment_card_label'
 import { State } from '../state'
 
 export const title = 'Payment cards'
@@ -18,16 +18,16 @@ export default function PaymentCards() {
   return (
     <>
       <State name="good">
-        <PaymentCard card={card} />
+        <PaymentCardLabel card={card} />
       </State>
       <State name="expires soon">
-        <PaymentCard card={{ ...card, type: 'MasterCard', isNearlyExpired: true }} />
+        <PaymentCardLabel card={{ ...card, type: 'MasterCard', isNearlyExpired: true }} />
       </State>
       <State name="expires soon, and can be replaced">
-        <PaymentCard card={{ ...card, isNearlyExpired: true }} onExpiry={() => {}} />
+        <PaymentCardLabel card={{ ...card, isNearlyExpired: true }} onExpiry={() => {}} />
       </State>
       <State name="none">
-        <PaymentCard card={undefined} />
+        <PaymentCardLabel card={undefined} />
       </State>
     </>
   )

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../src/kernel/feedback'
 import { useDependency } from '../../src/kernel/page_context'
 import text from '../../src/theme/text.module.css'
+import { DraggableSheetHeader } from '../../src/widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../src/widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../src/widgets/frames/sheet_header'
 import { SheetMenu, SheetMenuItem } from '../../src/widgets/frames/sheet_menu'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { Button } from '../../src/widgets/touch/button'
@@ -24,11 +24,11 @@ function OnePage({ close }: DialogProps) {
     <FlexibleBottomSheet
       label="Detections"
       header={isFullScreen => (
-        <SheetHeader isFullScreen={isFullScreen}>
+        <DraggableSheetHeader isFullScreen={isFullScreen}>
           <h2 className={text.titleLarge} style={{ margin: '0 16px 8px' }}>
             {isFullScreen ? 'All detections' : 'Detections'}
           </h2>
-        </SheetHeader>
+        </DraggableSheetHeader>
       )}
       pages={[{ content: () => <Rows count={30} /> }]}
       footer={() => (
@@ -47,7 +47,7 @@ function ManyPages({ close }: DialogProps) {
   return (
     <FlexibleBottomSheet
       label="Cameras here"
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
       pages={[
         { height: 300, hasPageIndicator: true, content: isFull => <Sample name="Creek" isFull={isFull} /> },
         { height: 388, hasPageIndicator: true, content: isFull => <Sample name="Ridge" isFull={isFull} /> },
@@ -74,7 +74,7 @@ function Fixed({ close }: DialogProps) {
   return (
     <FlexibleBottomSheet
       label="Marker"
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
       pages={[{ height: 250, isFixed: true, content: () => <Rows count={2} /> }]}
       onClosed={close}
     />
@@ -116,7 +116,7 @@ function Openers() {
           {isBeside && (
             <FlexibleBottomSheet
               label="Beside"
-              header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+              header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
               pages={[{ initialSize: 0.5, content: () => <Rows count={8} /> }]}
               onClosed={() => setIsBeside(false)}
             />

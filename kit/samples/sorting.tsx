@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { moveArrayItem } from '../../src/domain/devices/device_sort_order_bloc'
+import { moveArrayItemBeforeIndex } from '../../src/domain/devices/device_sort_order_bloc'
 import { SortableRows } from '../../src/widgets/sorting/sortable_rows'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -29,7 +29,7 @@ export default function Sorting() {
               items={items}
               keyOf={item => item}
               nameOf={item => item}
-              onMove={(from, to) => setItems(moveArrayItem(items, from, to))}
+              onMove={(from, to) => setItems(moveArrayItemBeforeIndex(items, from, to))}
             >
               {item => item}
             </SortableRows>

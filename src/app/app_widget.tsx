@@ -4,7 +4,7 @@ import { commonTexts } from '../kernel/common_texts'
 import { DependencyScopeContext } from '../kernel/page_context'
 import { RouterView } from '../kernel/router_view'
 import type { DependencyScope } from '../kernel/scope'
-import { LaunchScreen } from '../platform/launch_screen'
+import { LaunchScreenController } from '../platform/launch_screen_controller'
 import { DialogAndMessageLayer } from '../widgets/feedback/dialog_and_message_layer'
 import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../widgets/states/placeholder_and_loading_views'
 import { InAppMessages } from './home/in_app_messages'
@@ -27,7 +27,7 @@ interface FailedPageProps {
 
 /** Shown if a page can't be loaded. Removes the launch screen, which would cover it if this is the first page. */
 function FailedPage({ retry, goBack }: FailedPageProps) {
-  useEffect(() => LaunchScreen.release(), [])
+  useEffect(() => LaunchScreenController.release(), [])
   return (
     <PlaceholderWidget
       image={ImageOff}

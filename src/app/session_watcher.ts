@@ -16,7 +16,7 @@ const texts = defineTexts({
 /**
  * From now on, renews expired sessions, and opens the launch page when the user is signed out in any browser window.
  */
-export function handleSessionExpiryAndLogout(root: DependencyScope): void {
+export function renewSessionsAndHandleLogouts(root: DependencyScope): void {
   root.get(SessionRenewal)
   root.get(CrossWindowSessionSync)
   root.get(AppLifeCycleTracker)

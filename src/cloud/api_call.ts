@@ -1,7 +1,7 @@
 import type * as z from 'zod/mini'
 
 /** A third-party service. It never gets the user's token. */
-export interface ThirdPartyHost {
+export interface ThirdPartyServerConfig {
   readonly baseUrl: () => string
 }
 
@@ -9,7 +9,7 @@ export interface ThirdPartyHost {
  * Where a request is sent. `main`: our server in the user's region. `lookup`: our server that handles sign-in for all
  * regions.
  */
-type CloudHost = 'main' | 'lookup' | ThirdPartyHost
+type CloudHost = 'main' | 'lookup' | ThirdPartyServerConfig
 export type QueryParameterValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -19,7 +19,7 @@ export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
  * After the response to a change was lost, checks with other requests whether the change was applied. Resolves to
  * `unclear` if this can't be determined any more.
  */
-export type ApiCallOutcomeChecker = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
+export type AppliedChangeChecker = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
@@ -39,7 +39,7 @@ interface Details<T> {
    * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat`
    * sends an idempotent change again. For others, pass a function that checks whether the change was applied.
    */
-  readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeChecker
+  readonly ifOutcomeUnknown?: 'repeat' | AppliedChangeChecker
   /**
    * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves
    * if a reused connection breaks, and the app only sees the second response.
@@ -78,7 +78,7 @@ export function createApiCall<T = void>(
  * These requests are never repeated: the bank may still be processing the first one, and the user would pay twice.
  * `resultOfCharge` determines the outcome instead.
  */
-export const paymentApiCallOptions = { idleTimeoutMs: 90_000 } as const
+export const cardChargeApiCallOptions = { idleTimeoutMs: 90_000 } as const
 
 /**
  * Template tag that builds the path of a request. It encodes all values, because a value from a QR code, a link or

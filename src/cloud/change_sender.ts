@@ -1,7 +1,7 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import type { ApiCall, ApiCallOutcomeChecker, ApiCallSender } from './api_call'
+import type { ApiCall, ApiCallSender, AppliedChangeChecker } from './api_call'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 /** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
@@ -95,7 +95,7 @@ export class ReliableServerChangeSender {
    * original request, or with an `unclear` error if the outcome stays unknown.
    */
   async #inquire(
-    wasDone: ApiCallOutcomeChecker,
+    wasDone: AppliedChangeChecker,
     first: AppFailure,
     ask: ApiCallSender,
     signal: AbortSignal,

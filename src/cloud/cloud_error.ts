@@ -1,5 +1,5 @@
 /** Whether an error response comes from our server, not from a gateway or the login page of a public Wi-Fi network. */
-export const isCloudError = (body: unknown): boolean => firstErrorIn(body) !== undefined
+export const isCloudErrorResponseBody = (body: unknown): boolean => firstErrorIn(body) !== undefined
 
 /** Returns the error code in the body of an error response, or "error" if it has none. */
 export function cloudErrorCode(body: unknown): string {

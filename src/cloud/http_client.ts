@@ -3,7 +3,7 @@ import { AppFailure } from '../kernel/failure'
 import { parseObjectWithSchema } from '../models/json_schemas'
 import { generateUuid } from '../utils/generate_uuid'
 import type { ApiCall, QueryParameterValue } from './api_call'
-import { cloudErrorCode, isCloudError } from './cloud_error'
+import { cloudErrorCode, isCloudErrorResponseBody } from './cloud_error'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from './idle_timeout_fetch'
 
 export interface CloudRequest {
@@ -156,7 +156,7 @@ function cancellation(request: CloudRequest, cause: unknown): AppFailure {
  */
 function refusal(request: CloudRequest, { status, text }: CloudResponse): AppFailure {
   const body = parseJson(text)
-  const code = isCloudError(body) ? cloudErrorCode(body) : undefined
+  const code = isCloudErrorResponseBody(body) ? cloudErrorCode(body) : undefined
   const kind = status < 500 && code !== undefined ? 'refused' : 'outage'
   return new AppFailure(kind, `${describe(request)}: ${status}`, { status, code, body })
 }

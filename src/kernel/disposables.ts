@@ -1,6 +1,6 @@
 import { runSafely } from './error_reporting'
 
-export type Closable = (() => void) | { dispose(): void } | { unsubscribe(): void }
+export type DisposableResource = (() => void) | { dispose(): void } | { unsubscribe(): void }
 
 interface Watcher {
   opened(owner: object): void
@@ -15,7 +15,7 @@ export const resourceLeakDetector: { by?: Watcher } = {}
  * `add` disposes each new resource at once.
  */
 export class DisposableResources {
-  #opened: Closable[] | undefined = []
+  #opened: DisposableResource[] | undefined = []
 
   constructor() {
     resourceLeakDetector.by?.opened(this)
@@ -25,7 +25,7 @@ export class DisposableResources {
     return this.#opened === undefined
   }
 
-  add<T extends Closable>(opened: T): T {
+  add<T extends DisposableResource>(opened: T): T {
     if (this.#opened) this.#opened.push(opened)
     else close(opened)
     return opened
@@ -39,7 +39,7 @@ export class DisposableResources {
   }
 }
 
-function close(opened: Closable): void {
+function close(opened: DisposableResource): void {
   runSafely('dispose', () => {
     if (typeof opened === 'function') opened()
     else if ('dispose' in opened) opened.dispose()

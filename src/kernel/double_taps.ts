@@ -32,7 +32,7 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
  * has changed something, because the second one could then undo it or hit another control. The values of `whatIsOpen`
  * change as soon as a page or dialog opens or closes.
  */
-export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
+export function startAccidentalDoubleTapFilter(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined
   let endedAt = never
   let isStray = false

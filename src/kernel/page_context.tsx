@@ -16,7 +16,7 @@ import type { DependencyGetter, DependencyKey, DependencyScope } from './scope'
 import { useObservableValue } from './state'
 
 export const DependencyScopeContext = createContext<DependencyScope | undefined>(undefined)
-export const CurrentPageContext = createContext<PageStackEntry | undefined>(undefined)
+export const PageStackEntryContext = createContext<PageStackEntry | undefined>(undefined)
 
 /** Returns the instance of a class from the page's scope or an outer one. */
 export function useDependency<T>(key: DependencyKey<T>): T {
@@ -40,9 +40,9 @@ function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly c
   const root = useContext(DependencyScopeContext)
   const state = useObservableValue(page.state)
   return (
-    <CurrentPageContext value={page}>
+    <PageStackEntryContext value={page}>
       <DependencyScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</DependencyScopeContext>
-    </CurrentPageContext>
+    </PageStackEntryContext>
   )
 }
 
@@ -79,14 +79,14 @@ export function useRouter(): Router {
  * since the user may have left this page.
  */
 export function useCheckIfPageIsOnTop(): () => boolean {
-  const page = useContext(CurrentPageContext)
+  const page = useContext(PageStackEntryContext)
   const { pages } = useRouter()
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
 /** Calls `guard` when the user goes back from this page. If it returns false, the page stays open. */
 export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
-  const page = useContext(CurrentPageContext)
+  const page = useContext(PageStackEntryContext)
   const ask = useEffectEvent(guard)
   useEffect(() => {
     if (!page) return

@@ -1,6 +1,6 @@
 import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import { ErrorBoundary } from './error_boundary'
-import { CurrentPageContext, DependencyScopeContext, useRouter } from './page_context'
+import { DependencyScopeContext, PageStackEntryContext, useRouter } from './page_context'
 import { usePageFocusManagement } from './page_focus'
 import type { PageStackEntry } from './page_stack_entry'
 import styles from './router_view.module.css'
@@ -125,7 +125,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   }
   const { Page, scope } = state
   return (
-    <CurrentPageContext value={page}>
+    <PageStackEntryContext value={page}>
       <DependencyScopeContext value={scope}>
         <ErrorBoundary where={`page ${page.path}`} failed={failedHere}>
           <Page argument={page.argument} close={close}>
@@ -133,6 +133,6 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
           </Page>
         </ErrorBoundary>
       </DependencyScopeContext>
-    </CurrentPageContext>
+    </PageStackEntryContext>
   )
 }

@@ -20,7 +20,7 @@ export type FeatureType =
   | 'drawing'
 
 /** A hex color, as text or as an RGB number. */
-export type HexColorValue = string | number
+export type HexColorStringOrNumber = string | number
 
 export interface MapFeatureDisplayOptions {
   /** Overlays with a higher order lie above the others and get taps first. */
@@ -41,9 +41,9 @@ export interface MapFeatureDisplayOptions {
   readonly 'hillshade-exaggeration'?: number
   readonly 'hillshade-illumination-direction'?: number
   readonly 'hillshade-illumination-anchor'?: string
-  readonly 'hillshade-accent-color'?: HexColorValue
-  readonly 'hillshade-highlight-color'?: HexColorValue
-  readonly 'hillshade-shadow-color'?: HexColorValue
+  readonly 'hillshade-accent-color'?: HexColorStringOrNumber
+  readonly 'hillshade-highlight-color'?: HexColorStringOrNumber
+  readonly 'hillshade-shadow-color'?: HexColorStringOrNumber
 }
 
 export interface FeatureConfigModel {

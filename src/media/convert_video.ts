@@ -1,5 +1,5 @@
 import { AppFailure } from '../kernel/failure'
-import { readMotionJpeg } from './motion_jpeg'
+import { parseMotionJpegVideo } from './motion_jpeg'
 
 /**
  * Converts a video from the format of older cameras, which browsers can't play. Returns other videos unchanged.
@@ -10,7 +10,7 @@ export async function convertToPlayableVideo(
   onProgress: (done: number) => void,
   signal: AbortSignal,
 ): Promise<Blob> {
-  const film = readMotionJpeg(new Uint8Array(await video.arrayBuffer()))
+  const film = parseMotionJpegVideo(new Uint8Array(await video.arrayBuffer()))
   if (!film) return video
   const { convertMotionJpegVideo } = await import('./convert_motion_jpeg').catch(cause => {
     throw new AppFailure('unreachable', 'The converter didn’t come', { cause })

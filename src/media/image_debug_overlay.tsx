@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import styles from './mockable_image_widget.module.css'
-import type { ImageLoadingState } from './use_image_loading_state'
+import type { ImageLoadingState } from './use_network_image'
 
 const mostRetries = 3
 

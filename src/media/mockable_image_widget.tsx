@@ -4,7 +4,7 @@ import { useFeatureFlag } from '../diagnostics/feature_flags/use_feature_flag'
 import { ImageDebugOverlay } from './image_debug_overlay'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
-import { useImageLoadingState } from './use_image_loading_state'
+import { useNetworkImage } from './use_network_image'
 
 interface MockableImageProps {
   readonly source: string
@@ -24,7 +24,7 @@ interface MockableImageProps {
 /** Shows an image. Use this for all photos. It fills its container, also while loading. */
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
-  const picture = useImageLoadingState(source, priority, onImageExpired)
+  const picture = useNetworkImage(source, priority, onImageExpired)
   const isDebugged = useFeatureFlag('imageDebugOverlay')
   const isFailed = picture.status === 'failed'
   return (

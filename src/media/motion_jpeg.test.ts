@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readMotionJpeg } from './motion_jpeg'
+import { parseMotionJpegVideo } from './motion_jpeg'
 
 const text = (value: string) => [...value].map(letter => letter.charCodeAt(0))
 const u16 = (value: number) => [value & 255, value >> 8]
@@ -36,7 +36,7 @@ it('reads the images and the sound of a video, even if the file is incomplete', 
     chunk('00dc', []),
     list('LIST', 'rec ', chunk('00dc', jpeg)),
   ]
-  const read = readMotionJpeg(film(1, ...whole, chunk('00dc', [0xff, 0xd8], 5000)))
+  const read = parseMotionJpegVideo(film(1, ...whole, chunk('00dc', [0xff, 0xd8], 5000)))
   expect(read).toMatchObject({ width: 640, height: 360, picturesPerSecond: 15 })
   expect(read?.sound).toMatchObject({ channels: 1, samplesPerSecond: 8000, format: 's16' })
   expect(read?.parts.map(part => ('sound' in part ? 'sound' : part.picture.length))).toEqual([3, 'sound', 0, 3, 2])
@@ -44,8 +44,8 @@ it('reads the images and the sound of a video, even if the file is incomplete', 
 
 it('omits sound in an unknown format, and rejects other files', () => {
   const packed = 17
-  const read = readMotionJpeg(film(packed, chunk('00dc', jpeg), chunk('01wb', [1, 2])))
+  const read = parseMotionJpegVideo(film(packed, chunk('00dc', jpeg), chunk('01wb', [1, 2])))
   expect([read?.sound, read?.parts.length]).toEqual([undefined, 1])
-  expect(readMotionJpeg(film(1, chunk('00dc', text('H264'))))).toBeUndefined()
-  expect(readMotionJpeg(new Uint8Array(text('....ftypmp42....')))).toBeUndefined()
+  expect(parseMotionJpegVideo(film(1, chunk('00dc', text('H264'))))).toBeUndefined()
+  expect(parseMotionJpegVideo(new Uint8Array(text('....ftypmp42....')))).toBeUndefined()
 })

@@ -47,7 +47,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
 }
 
 /** Parses an AVI file with Motion JPEG video. Undefined for other files. */
-export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): MotionJpegVideo | undefined {
+export function parseMotionJpegVideo(bytes: Uint8Array<ArrayBuffer>): MotionJpegVideo | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (file.byteLength < 12 || file.getUint32(0) !== riff || file.getUint32(8) !== avi) return undefined
   let stream = -1

@@ -2,7 +2,7 @@
 export type PhoneCameraFailure = 'denied' | 'missing'
 
 /** Opens the phone's rear camera. Rejects with a `PhoneCameraFailure`. The phone may ask the user for permission. */
-export async function openPhoneCamera(): Promise<MediaStream> {
+export async function startPhoneCameraStream(): Promise<MediaStream> {
   try {
     return await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
   } catch (error) {
@@ -12,7 +12,7 @@ export async function openPhoneCamera(): Promise<MediaStream> {
   }
 }
 
-export function closePhoneCamera(picture: MediaStream): void {
+export function stopPhoneCameraStream(picture: MediaStream): void {
   for (const track of picture.getTracks()) track.stop()
 }
 
@@ -23,7 +23,7 @@ export async function isPhoneCameraPermissionUndecided(): Promise<boolean> {
 }
 
 /** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
-export function subscribeToPhoneCameraPermission(act: () => void): () => void {
+export function watchPhoneCameraPermissionGrant(act: () => void): () => void {
   const ended = new AbortController()
   // Not every browser can tell whether the user has allowed the camera. If it can't, `act` is never called.
   navigator.permissions

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { provideInAppScope } from '../kernel/scope'
-import { decodeBase64, deriveEncryptionKey, encodeBase64 } from './text_encryption'
+import { decodeBase64ToBytes, deriveEncryptionKey, encodeBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
 export const ScreenLockEncryptionKeyId = z.object({ credentialId: z.string(), salt: z.string() })
@@ -11,7 +11,7 @@ export type ScreenLockEncryptionKeyId = z.infer<typeof ScreenLockEncryptionKeyId
  * - `refused`: the user has canceled, the time ran out, or the key no longer exists; browsers don't distinguish these
  * - `missing`: the screen lock of this phone can't provide keys
  */
-export type ScreenLockFailure = 'refused' | 'missing'
+export type ScreenLockEncryptionKeyFailure = 'refused' | 'missing'
 
 const asking = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
@@ -39,7 +39,7 @@ export class ScreenLockEncryptionKeyProvider {
   /** Asks the user for their fingerprint, face or PIN, and creates a new key. */
   async makeKey(
     userName: string,
-  ): Promise<{ readonly locked: ScreenLockEncryptionKeyId; readonly key: CryptoKey } | ScreenLockFailure> {
+  ): Promise<{ readonly locked: ScreenLockEncryptionKeyId; readonly key: CryptoKey } | ScreenLockEncryptionKeyFailure> {
     const salt = random(32)
     try {
       const made = await navigator.credentials.create({
@@ -71,14 +71,14 @@ export class ScreenLockEncryptionKeyProvider {
   }
 
   /** Asks the user to unlock and returns the key that `makeKey` created. */
-  async open({ credentialId, salt }: ScreenLockEncryptionKeyId): Promise<CryptoKey | ScreenLockFailure> {
+  async open({ credentialId, salt }: ScreenLockEncryptionKeyId): Promise<CryptoKey | ScreenLockEncryptionKeyFailure> {
     try {
       const passed = await navigator.credentials.get({
         publicKey: {
           ...asking,
           challenge: random(32),
-          allowCredentials: [{ type: 'public-key', id: decodeBase64(credentialId), transports: ['internal'] }],
-          extensions: { prf: { eval: { first: decodeBase64(salt) } } },
+          allowCredentials: [{ type: 'public-key', id: decodeBase64ToBytes(credentialId), transports: ['internal'] }],
+          extensions: { prf: { eval: { first: decodeBase64ToBytes(salt) } } },
         },
       })
       const secret =
@@ -90,7 +90,7 @@ export class ScreenLockEncryptionKeyProvider {
   }
 }
 
-function refusalOf(error: unknown): ScreenLockFailure {
+function refusalOf(error: unknown): ScreenLockEncryptionKeyFailure {
   const { name } = error as DOMException
   return name === 'NotSupportedError' || name === 'SecurityError' ? 'missing' : 'refused'
 }

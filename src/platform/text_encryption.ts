@@ -20,7 +20,11 @@ export async function encryptText(text: string, key: CryptoKey): Promise<string>
 export async function decryptText(sealed: string, key: CryptoKey): Promise<string | undefined> {
   const [iv = '', data = ''] = sealed.slice(mark.length).split('.')
   try {
-    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: decodeBase64(iv) }, key, decodeBase64(data))
+    const plain = await crypto.subtle.decrypt(
+      { name: 'AES-GCM', iv: decodeBase64ToBytes(iv) },
+      key,
+      decodeBase64ToBytes(data),
+    )
     return new TextDecoder().decode(plain)
   } catch {
     return undefined
@@ -29,5 +33,5 @@ export async function decryptText(sealed: string, key: CryptoKey): Promise<strin
 
 export const encodeBase64 = (bytes: Uint8Array): string =>
   btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-export const decodeBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+export const decodeBase64ToBytes = (text: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(atob(text), at => at.charCodeAt(0))

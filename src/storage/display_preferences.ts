@@ -17,5 +17,5 @@ export const measurementUnit = definePhoneWidePreference(
 )
 export const galleryMode = definePhoneWidePreference('gallery_modes', z.enum(panoramaDisplayModes), 'instant')
 /** Whether the user wants to see frames around the animals on photos. */
-export const areAnimalRecognitionBoxesShown = definePhoneWidePreference('bounding_boxes_showing', z.boolean(), false)
-export const isGalleryGroupedByDay = definePhoneWidePreference('gallery_date_section', z.boolean(), true)
+export const animalRecognitionBoxesPreference = definePhoneWidePreference('bounding_boxes_showing', z.boolean(), false)
+export const galleryGroupingPreference = definePhoneWidePreference('gallery_date_section', z.boolean(), true)

@@ -7,7 +7,7 @@ import { SynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
 /** Typed key of a value that the app stores between starts. */
-export interface StoredPreference<T> {
+export interface PreferenceDefinition<T> {
   readonly key: string
   readonly kind: z.ZodMiniType<T>
   readonly byDefault: NoInfer<T>
@@ -25,7 +25,7 @@ export function definePhoneWidePreference<T>(
   key: string,
   kind: z.ZodMiniType<T>,
   byDefault: NoInfer<T>,
-): StoredPreference<T> {
+): PreferenceDefinition<T> {
   return { key, kind, byDefault }
 }
 
@@ -34,7 +34,7 @@ export function defineUserPreference<T>(
   key: string,
   kind: z.ZodMiniType<T>,
   byDefault: NoInfer<T>,
-): StoredPreference<T> {
+): PreferenceDefinition<T> {
   return { key: userPrefix + key, kind, byDefault }
 }
 
@@ -43,7 +43,7 @@ export function definePreferenceKeptAfterSignOut<T>(
   key: string,
   kind: z.ZodMiniType<T>,
   byDefault: NoInfer<T>,
-): StoredPreference<T> {
+): PreferenceDefinition<T> {
   return { key: lastingPrefix + key, kind, byDefault }
 }
 
@@ -59,7 +59,7 @@ export class PreferenceStore {
   #owner: string | undefined
   readonly #entries = new Map<
     string,
-    { readonly choice: StoredPreference<unknown>; readonly value: BehaviorSubject<unknown> }
+    { readonly choice: PreferenceDefinition<unknown>; readonly value: BehaviorSubject<unknown> }
   >()
 
   constructor(
@@ -69,25 +69,25 @@ export class PreferenceStore {
     clearCache.register('choices', () => this.#forget(userPrefix))
   }
 
-  of<T>(choice: StoredPreference<T>): ObservableValue<T> {
+  of<T>(choice: PreferenceDefinition<T>): ObservableValue<T> {
     return this.#subjectOf(choice)
   }
 
-  set<T>(choice: StoredPreference<T>, value: T): void {
+  set<T>(choice: PreferenceDefinition<T>, value: T): void {
     if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix)) this.store.set(lastingOwnerKey, this.#owner)
     this.store.set(choice.key, JSON.stringify(value))
     this.#subjectOf(choice).next(value)
   }
 
   /** Reads the stored value again: another window of the same phone may have changed it. */
-  reload<T>(choice: StoredPreference<T>): T {
+  reload<T>(choice: PreferenceDefinition<T>): T {
     const value = this.#read(choice)
     this.#subjectOf(choice).next(value)
     return value
   }
 
   /** Updates the stored value, which another window may have changed in the meantime. */
-  change<T>(choice: StoredPreference<T>, change: (current: T) => T): void {
+  change<T>(choice: PreferenceDefinition<T>, change: (current: T) => T): void {
     this.set(choice, change(this.#read(choice)))
   }
 
@@ -107,18 +107,18 @@ export class PreferenceStore {
     for (const [key, { choice, value }] of this.#entries) if (key.startsWith(prefix)) value.next(choice.byDefault)
   }
 
-  #subjectOf<T>(choice: StoredPreference<T>): BehaviorSubject<T> {
+  #subjectOf<T>(choice: PreferenceDefinition<T>): BehaviorSubject<T> {
     const entry = this.#entries.get(choice.key)
     if (entry) return entry.value as BehaviorSubject<T>
     const value = new BehaviorSubject(this.#read(choice))
     this.#entries.set(choice.key, {
-      choice: choice as StoredPreference<unknown>,
+      choice: choice as PreferenceDefinition<unknown>,
       value: value as BehaviorSubject<unknown>,
     })
     return value
   }
 
-  #read<T>({ key, kind, byDefault }: StoredPreference<T>): T {
+  #read<T>({ key, kind, byDefault }: PreferenceDefinition<T>): T {
     const text = this.store.get(key)
     if (text === undefined) return byDefault
     try {
@@ -130,7 +130,7 @@ export class PreferenceStore {
 }
 
 /** Returns a stored preference and a function that sets it, like `useState`. */
-export function useStoredPreference<T>(choice: StoredPreference<T>): readonly [T, (value: T) => void] {
+export function useStoredPreference<T>(choice: PreferenceDefinition<T>): readonly [T, (value: T) => void] {
   const choices = useDependency(PreferenceStore)
   return [useObservableValue(choices.of(choice)), value => choices.set(choice, value)]
 }

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach } from 'vitest'
-import { type Closable, DisposableResources, resourceLeakDetector } from '../kernel/disposables'
+import { type DisposableResource, DisposableResources, resourceLeakDetector } from '../kernel/disposables'
 
 /**
  * Makes each test in the file or `describe` block fail if it doesn't dispose all its blocs, scopes and other objects
  * with `DisposableResources`. Objects that are passed to the returned function are disposed after the test.
  */
-export function expectNoResourceLeaks(): <T extends Closable>(opened: T) => T {
+export function expectNoResourceLeaks(): <T extends DisposableResource>(opened: T) => T {
   let own: DisposableResources
   let findLeaks: () => string[]
   beforeEach(() => {

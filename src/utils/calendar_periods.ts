@@ -9,7 +9,7 @@
 // See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods`
 // (chart_time_intervals.ts) for charts.
 
-import { getPhoneLocalDateTime } from './camera_time'
+import { getCurrentPhoneDateTime } from './camera_time'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
 /** The first and the last day that can have data. */
@@ -91,7 +91,7 @@ export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | und
 }
 
 export function getCurrentPhoneDate(): Temporal.PlainDate {
-  return Temporal.PlainDate.from(getPhoneLocalDateTime())
+  return Temporal.PlainDate.from(getCurrentPhoneDateTime())
 }
 
 /** Returns the Monday of the week. */

@@ -85,6 +85,6 @@ export function treatLocalTimeAsUtc(wall: Temporal.PlainDateTime): TimeWithUtcOf
   return { epochMs: wall.toZonedDateTime('UTC').epochMilliseconds, offsetMs: 0 }
 }
 
-export function getPhoneLocalDateTime(): LocalDateTime {
+export function getCurrentPhoneDateTime(): LocalDateTime {
   return localDateTime(fromMillisecondsSinceEpoch(Date.now()))
 }

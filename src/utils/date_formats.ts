@@ -2,7 +2,7 @@ import { AppConfig } from '../kernel/app_config'
 import {
   type CalendarDay,
   fromMillisecondsSinceEpoch,
-  getPhoneLocalDateTime,
+  getCurrentPhoneDateTime,
   type LocalDateTime,
   localDateTime,
 } from './camera_time'
@@ -72,7 +72,7 @@ export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = shouldUse12H
 }
 
 /** Heading of a day in the gallery: "Today", "31 May", "31 May 2023". */
-export function galleryDateLabel(date: CalendarDay, today: CalendarDay = getPhoneLocalDateTime()): string {
+export function galleryDateLabel(date: CalendarDay, today: CalendarDay = getCurrentPhoneDateTime()): string {
   if (isSameDay(date, today)) return dateAndMeasurementTexts.today
   const dayAndMonth = `${padToTwoDigits(date.day)} ${getMonthName(date)}`
   return date.year === today.year ? dayAndMonth : `${dayAndMonth} ${date.year}`
@@ -81,7 +81,7 @@ export function galleryDateLabel(date: CalendarDay, today: CalendarDay = getPhon
 /** "Today" or "Yesterday", undefined for other days. */
 export function getTodayOrYesterdayLabel(
   date: CalendarDay,
-  today: CalendarDay = getPhoneLocalDateTime(),
+  today: CalendarDay = getCurrentPhoneDateTime(),
 ): string | undefined {
   if (isSameDay(date, today)) return dateAndMeasurementTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
@@ -92,7 +92,7 @@ export function getTodayOrYesterdayLabel(
 export function formatRange(
   start: Temporal.PlainDateTime,
   end: Temporal.PlainDateTime,
-  now: LocalDateTime = getPhoneLocalDateTime(),
+  now: LocalDateTime = getCurrentPhoneDateTime(),
 ): string {
   const { hours } = start.until(end, { largestUnit: 'hours' })
   if (hours < 24) {

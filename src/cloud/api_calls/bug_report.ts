@@ -1,5 +1,5 @@
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { createApiCall, type ThirdPartyHost } from '../api_call'
+import { createApiCall, type ThirdPartyServerConfig } from '../api_call'
 
 /** Fields in the order that the service expects. */
 export interface BugReport {
@@ -14,7 +14,7 @@ export interface BugReport {
   readonly user_email: string
 }
 
-const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.bugReportUrl }
+const host: ThirdPartyServerConfig = { baseUrl: () => appBuildTimeSettings.bugReportUrl }
 /** Longer than the default timeout, since uploading the log takes a while on a slow connection. */
 const idleTimeoutMs = 180_000
 

@@ -1,4 +1,4 @@
-import { createApiCall, paymentApiCallOptions } from '../api_call'
+import { cardChargeApiCallOptions, createApiCall } from '../api_call'
 import { buildGalleryItemPath, type GalleryApiVersionOptions, getMediaById, type ImageIdModel } from './gallery'
 
 /**
@@ -7,7 +7,7 @@ import { buildGalleryItemPath, type GalleryApiVersionOptions, getMediaById, type
 export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
   createApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/request`, {
     query: { force },
-    ...(force && paymentApiCallOptions),
+    ...(force && cardChargeApiCallOptions),
     ifOutcomeUnknown: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
       const isRequested = status === 'pending' || status === 'completed'

@@ -2,7 +2,7 @@ import { createListResponseSchema } from '../../models/json_schemas'
 import { BillingHistoryModel } from '../../models/plans/billing_history_entry'
 import { CardModel } from '../../models/plans/payment_card_model'
 import { PaymentStatusModel } from '../../models/plans/payment_models'
-import { createApiCall, paymentApiCallOptions } from '../api_call'
+import { cardChargeApiCallOptions, createApiCall } from '../api_call'
 
 const user = '/api/v1/user-management'
 
@@ -15,7 +15,7 @@ export const checkPaymentStatus = () =>
 
 export const repayArrears = (paymentCardId: string) =>
   createApiCall('POST', '/api/v4/subscription-management/repay-arrears', {
-    ...paymentApiCallOptions,
+    ...cardChargeApiCallOptions,
     query: { paymentCardId },
   })
 

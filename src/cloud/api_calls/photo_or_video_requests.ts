@@ -1,7 +1,7 @@
 import { getMillisecondsSince } from '../../kernel/clock'
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
 import { isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/photo_and_video_request_state'
-import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
+import { buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
 import { getCameraStates } from './devices'
 
 /**
@@ -19,7 +19,7 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
   const isForced = force && isVideoRequest(type)
   return createApiCall('POST', buildApiPath`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: isForced },
-    ...(isForced && paymentApiCallOptions),
+    ...(isForced && cardChargeApiCallOptions),
     keepalive: true,
     ifOutcomeUnknown: async ask => {
       const [state] = await ask(getCameraStates([id]))

@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { type ApiCallOutcomeChecker, buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
+import { type AppliedChangeChecker, buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
 
 // Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem
 // to expect a subscription's ID.
@@ -31,7 +31,7 @@ const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
 /** Buys a plan for a device. A successful response without payment details still means that the plan was bought. */
 export const addCameraPlan = (plan: AddCameraPlanModel) =>
   createApiCall('PUT', '/api/v2/subscription-management/camera-subscriptions', {
-    ...paymentApiCallOptions,
+    ...cardChargeApiCallOptions,
     body: planBody(plan),
     responseSchema: createOptionalSchema(SubscriptionPaymentResultModel),
   })
@@ -45,7 +45,7 @@ interface AddBundlePlanModel {
 
 export const addBundlePlan = (bundle: AddBundlePlanModel) =>
   createApiCall('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
-    ...paymentApiCallOptions,
+    ...cardChargeApiCallOptions,
     body: bundle,
     responseSchema: createOptionalSchema(BundlePaymentResultModel),
   })
@@ -53,7 +53,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
 /** Buys additional transmissions. Never repeat this request: each one buys another package. */
 export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
   createApiCall('PUT', '/api/v1/user-management/buy-additional-package', {
-    ...paymentApiCallOptions,
+    ...cardChargeApiCallOptions,
     body: { paymentCardId, additionalTransmissions },
   })
 
@@ -61,11 +61,11 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
  * Adds a feature to the device's plan, and charges the user's card unless the feature is already paid. Only pass
  * `wasAdded` for a paid feature: it checks after a lost response whether the feature was added.
  */
-export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: AppliedChangeChecker) =>
   createApiCall(
     'POST',
     buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
-    wasAdded ? { ifOutcomeUnknown: wasAdded } : paymentApiCallOptions,
+    wasAdded ? { ifOutcomeUnknown: wasAdded } : cardChargeApiCallOptions,
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>

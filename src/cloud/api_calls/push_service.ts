@@ -2,9 +2,9 @@ import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { InboxMessageFromPushService } from '../../platform/push_service'
-import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
+import { buildApiPath, createApiCall, type ThirdPartyServerConfig } from '../api_call'
 
-const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.pushUrl }
+const host: ThirdPartyServerConfig = { baseUrl: () => appBuildTimeSettings.pushUrl }
 
 /**
  * A phone's registration at the push service, which calls it a channel. An update only changes the fields that it

@@ -34,7 +34,7 @@ const AvgRwsStatusAggregation = defineServerEnum({
   avgRainfall: 'AvgRainFall',
   sumRainfall: 'SumRainFall',
 })
-export type AggregatedWeatherValueKind = (typeof AvgRwsStatusAggregation.members)[number]
+export type AggregatedWeatherValueKey = (typeof AvgRwsStatusAggregation.members)[number]
 
 const reading = z.pipe(
   z.union([z.number(), z.string()]),

@@ -42,4 +42,4 @@ export const FeatureFlags = {
   liveviewLogUpload: { key: 'liveview_log_upload', byDefault: false },
 } as const satisfies Readonly<Record<string, Flag>>
 
-export type FeatureFlag = keyof typeof FeatureFlags
+export type FeatureFlagName = keyof typeof FeatureFlags

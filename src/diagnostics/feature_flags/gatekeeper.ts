@@ -3,7 +3,7 @@ import { AppConfig } from '../../kernel/app_config'
 import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { SynchronousStorage } from '../../platform/synchronous_storage'
-import { type FeatureFlag, FeatureFlags } from './feature_flags'
+import { type FeatureFlagName, FeatureFlags } from './feature_flags'
 
 const storageKey = 'flags'
 
@@ -25,7 +25,7 @@ export class Gatekeeper {
     return this.#flags
   }
 
-  isOn(flag: FeatureFlag): boolean {
+  isOn(flag: FeatureFlagName): boolean {
     const { key, byDefault } = FeatureFlags[flag]
     return this.#flags.value.get(key) ?? byDefault
   }

@@ -17,7 +17,7 @@ import {
   fromCameraModel,
   getCameraFieldsFromFeederState,
   getCameraFieldsFromPlan,
-  getCameraFieldsFromRegistration,
+  getCameraFieldsFromRegisteredDevice,
   getCameraFieldsFromStatus,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
@@ -229,7 +229,7 @@ export class CamerasUseCase {
 }
 
 const merge = (device: CameraModel, cached: AppCameraModel | undefined): AppCameraModel =>
-  cached ? { ...cached, ...getCameraFieldsFromRegistration(device) } : fromCameraModel(device)
+  cached ? { ...cached, ...getCameraFieldsFromRegisteredDevice(device) } : fromCameraModel(device)
 
 function byDevice(
   devices: readonly CameraModel[],

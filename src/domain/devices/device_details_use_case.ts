@@ -8,7 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
-import { getCameraFieldsFromRegistration } from '../../models/camera/from_camera_model'
+import { getCameraFieldsFromRegisteredDevice } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
@@ -104,7 +104,7 @@ export class DeviceDetailsUseCase {
       if (!device) continue
       const hopperSize =
         change.hopperSize === undefined ? undefined : await this.cloud.send(getHopperSize(device.deviceId))
-      const current = { ...recordOf(getCameraFieldsFromRegistration(device)), hopperSize }
+      const current = { ...recordOf(getCameraFieldsFromRegisteredDevice(device)), hopperSize }
       const expected = [change, ...(seen[id] ?? [])]
       if (recordFields.every(member => change[member] === undefined || expected.some(isSameIn(member, current)))) {
         untouched.push(id)

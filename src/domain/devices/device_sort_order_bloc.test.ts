@@ -4,7 +4,7 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
-import { DeviceSortOrderBloc, moveArrayItem } from './device_sort_order_bloc'
+import { DeviceSortOrderBloc, moveArrayItemBeforeIndex } from './device_sort_order_bloc'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
@@ -57,7 +57,7 @@ it.each([
   [0, 4, 'BCDA'],
   [1, 2, 'ABCD'],
 ])('moves an item from index %i to before index %i', (from, to, expected) => {
-  expect(moveArrayItem(['A', 'B', 'C', 'D'], from, to).join('')).toBe(expected)
+  expect(moveArrayItemBeforeIndex(['A', 'B', 'C', 'D'], from, to).join('')).toBe(expected)
 })
 
 it('sends one order at a time, and only the last of those that are waiting', async () => {

@@ -12,7 +12,7 @@ import { DeviceListOrderSaver } from './list_order_saver'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
-export function moveArrayItem<T>(items: readonly T[], from: number, to: number): readonly T[] {
+export function moveArrayItemBeforeIndex<T>(items: readonly T[], from: number, to: number): readonly T[] {
   const [moved] = items.slice(from, from + 1)
   if (moved === undefined) return items
   return items.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moved)
@@ -60,7 +60,7 @@ export class DeviceSortOrderBloc {
   /** Moves a device in the list of all devices. `typeOfView` is the name of the current view in analytics events. */
   async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
     const previous = this.local.cameras.records.value?.map(({ id }) => id) ?? []
-    const failure = await this.#cameras.save(previous, moveArrayItem(previous, from, to))
+    const failure = await this.#cameras.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
 
@@ -73,7 +73,7 @@ export class DeviceSortOrderBloc {
     if (!previous) return false
     const visible = previous.filter(device => this.local.cameras.find(device))
     const failure = await this.#membersOf(id).save(previous, [
-      ...moveArrayItem(visible, from, to),
+      ...moveArrayItemBeforeIndex(visible, from, to),
       ...previous.filter(device => !visible.includes(device)),
     ])
     return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
@@ -81,7 +81,7 @@ export class DeviceSortOrderBloc {
 
   async reorderGroups(from: number, to: number, typeOfView?: string): Promise<boolean> {
     const previous = this.local.groups.records.value?.map(({ id }) => String(id)) ?? []
-    const failure = await this.#groups.save(previous, moveArrayItem(previous, from, to))
+    const failure = await this.#groups.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
   }
 

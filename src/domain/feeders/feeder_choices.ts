@@ -8,11 +8,11 @@ import { defineUserPreference } from '../../storage/preference_store'
 const defaultHopperSize = 300
 
 export const feedingDurationRangeSeconds = { min: 5, max: 60 }
-export const getFeedingDurationPreference = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
-export const getFeedingSpeedPreference = (id: string) =>
+export const getFeedingDurationStorageKey = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
+export const getFeedingSpeedStorageKey = (id: string) =>
   defineUserPreference(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
-export const getHopperCapacityPreference = (id: string) =>
+export const getHopperCapacityStorageKey = (id: string) =>
   defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** Number of failed calibration measurements in a row. */
 export const getFailedCalibrationCountStorageKey = (id: string) =>

@@ -5,7 +5,7 @@ import type {
   FeederProgramTimeSlot,
 } from '../../models/feeders/feeder_program'
 import { getCurrentDeviceTime, getDawnOrDuskTime } from '../devices/device_clock'
-import { convertServerColorToCss, defaultColor, getCalendarFeedingDots } from './feeding_calendar_dots'
+import { convertProgramColorToCss, defaultColor, getCalendarFeedingDots } from './feeding_calendar_dots'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 const wednesday = date('2024-05-15')
@@ -68,7 +68,7 @@ it('shows no bar for past days without a program', () => {
 it.each([
   ['0x80EB3843', defaultColor],
   ['EB3843', '#000000'],
-])('converts the color %s', (text, color) => expect(convertServerColorToCss(text)).toBe(color))
+])('converts the color %s', (text, color) => expect(convertProgramColorToCss(text)).toBe(color))
 
 const texas = { timezone: 'America/Chicago', lat: 30.27, lon: -97.74 }
 

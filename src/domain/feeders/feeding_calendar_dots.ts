@@ -1,7 +1,7 @@
 import {
   type FeederProgramModel,
   type FeederProgramStatus,
-  getDayOfWeekNumber,
+  getIsoWeekdayNumber,
 } from '../../models/feeders/feeder_program'
 
 /** Marks a program's feedings on one day of the calendar. */
@@ -21,7 +21,7 @@ const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, 
 /**
  * Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different.
  */
-export function convertServerColorToCss(text: string): string {
+export function convertProgramColorToCss(text: string): string {
   const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
   const color = `#${digits.toLowerCase()}`
   return color === serversDefaultColor ? defaultColor : color
@@ -50,14 +50,14 @@ export function getCalendarFeedingDots(
     const status = statuses.find(({ programId }) => programId === program.id)
     // Finished feedings stay visible even if the program has been changed since.
     if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
-    return [{ color: convertServerColorToCss(color), isCompleted: status.isFinished, isEnabled: true }]
+    return [{ color: convertProgramColorToCss(color), isCompleted: status.isFinished, isEnabled: true }]
   })
   // Create one dot for each deleted program that has feedings on this day. These feedings have no program ID, but
   // each program has its own color, so the color shows which feedings belong together.
   const deletedDots = new Map(
     statuses.flatMap(({ programId, color, isFinished }) =>
       programId === undefined
-        ? [[color, { color: convertServerColorToCss(color), isCompleted: isFinished, isEnabled: isFinished }]]
+        ? [[color, { color: convertProgramColorToCss(color), isCompleted: isFinished, isEnabled: isFinished }]]
         : [],
     ),
   )
@@ -69,4 +69,4 @@ export function getCalendarFeedingDots(
 }
 
 const feedsOn = ({ timeSlots }: FeederProgramModel, { dayOfWeek }: Temporal.PlainDate): boolean =>
-  timeSlots.some(({ isEnabled, days }) => isEnabled && days.some(day => getDayOfWeekNumber(day) === dayOfWeek))
+  timeSlots.some(({ isEnabled, days }) => isEnabled && days.some(day => getIsoWeekdayNumber(day) === dayOfWeek))

@@ -10,7 +10,7 @@ import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { FilterBloc } from './filter_bloc'
 import type { SelectableCamerasAndGroups } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
-import type { AvailableTags } from './tags_use_case'
+import type { SystemAndUserTags } from './tags_use_case'
 
 const creek = { id: 'creek', name: 'Creek', isForeign: false }
 const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
@@ -21,7 +21,7 @@ let store: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
 let choices: PreferenceStore
 let options: BehaviorSubject<SelectableCamerasAndGroups>
-let tags: BehaviorSubject<Loadable<AvailableTags>>
+let tags: BehaviorSubject<Loadable<SystemAndUserTags>>
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
@@ -29,7 +29,7 @@ function start(): void {
   clearCache = new ClearCacheUseCase(store)
   choices = new PreferenceStore(store, clearCache)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
-  tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
+  tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
   presets = new SavedFilterPresetBloc(choices, { options }, { tags, load: async () => {} }, { track: vi.fn() })
   filters = new FilterBloc({ options }, presets)
 }
@@ -107,7 +107,7 @@ it('considers a saved filter outdated only once cameras, groups and tags have lo
 
 it('clears a saved filter with a deleted tag once the tags have loaded', async () => {
   const preset = save()
-  const known: AvailableTags = { system: [], user: ['Bear'] }
+  const known: SystemAndUserTags = { system: [], user: ['Bear'] }
   const failure = new AppFailure('unreachable', 'no signal')
   filters.applySavedPreset(preset)
   tags.next({ status: 'failed', error: failure, data: known })

@@ -7,7 +7,7 @@ import {
   unrestrictedGalleryFilter,
 } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { PreferenceStore, type StoredPreference } from '../../storage/preference_store'
+import { type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 import { newMediaCountByGallery, totalMediaCountByGallery } from './gallery_view_history'
 
@@ -104,7 +104,7 @@ export class GalleryInitialPageCacheUseCase {
     this.choices.change(newMediaCountByGallery, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
-  #number(numbers: StoredPreference<Numbers>, filter: FilterModel): number | undefined {
+  #number(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {
     const owner = getGalleryCacheKey(filter)
     return owner && this.choices.of(numbers).value[keyOf(owner)]
   }

@@ -16,7 +16,7 @@ import {
 } from '../../kernel/state'
 
 /** All available tags, without duplicates. */
-export interface AvailableTags {
+export interface SystemAndUserTags {
   /** Animals that the server can recognize. */
   readonly system: readonly string[]
   /** Tags of the user's media. */
@@ -29,7 +29,7 @@ const freshForMs = 60_000
 export class TagsUseCase {
   static readonly provided = provideInHomeScope(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
-  readonly #tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
+  readonly #tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal))
 
   constructor(
@@ -37,7 +37,7 @@ export class TagsUseCase {
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  get tags(): ObservableValue<Loadable<AvailableTags>> {
+  get tags(): ObservableValue<Loadable<SystemAndUserTags>> {
     return this.#tags
   }
 

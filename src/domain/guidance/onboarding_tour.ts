@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { provideInHomeScope } from '../../kernel/scope'
-import { definePhoneWidePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
+import { definePhoneWidePreference, type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
@@ -20,7 +20,7 @@ export type OnboardingTourPart = keyof typeof finishedKeys
 
 const isFirstRun = definePhoneWidePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
 const isAllowed = definePhoneWidePreference('onboarding_coachmarks_allowed', z.boolean(), false)
-export const getTourPartCompletionStorageKey = (segment: OnboardingTourPart): StoredPreference<boolean> =>
+export const defineTourPartCompletionPreference = (segment: OnboardingTourPart): PreferenceDefinition<boolean> =>
   definePhoneWidePreference(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
@@ -50,7 +50,7 @@ export class OnboardingCoachmarkTour {
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartCompletionStorageKey(segment)).value
+    return this.choices.of(isAllowed).value && !this.choices.of(defineTourPartCompletionPreference(segment)).value
   }
 
   /**
@@ -58,7 +58,7 @@ export class OnboardingCoachmarkTour {
    * explained control without the tour.
    */
   finish(segment: OnboardingTourPart): void {
-    this.choices.set(getTourPartCompletionStorageKey(segment), true)
+    this.choices.set(defineTourPartCompletionPreference(segment), true)
   }
 
   /**

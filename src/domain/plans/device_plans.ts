@@ -15,13 +15,13 @@ import {
 } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { type DevicePlan, DevicePlansDbProvider } from './device_plans_db_provider'
+import { type CurrentAndUpcomingPlan, DevicePlansDbProvider } from './device_plans_db_provider'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 const joinLimitMs = 15_000
 
-export type DevicePlanLoadingState = Loadable<DevicePlan>
-const notLoaded: DevicePlanLoadingState = { status: 'loading' }
+export type LoadableDevicePlan = Loadable<CurrentAndUpcomingPlan>
+const notLoaded: LoadableDevicePlan = { status: 'loading' }
 
 /**
  * The current plans of all devices, shared by all pages. After a change, call `load(id, 'after')`: every page that
@@ -33,7 +33,7 @@ export class DevicePlansStore {
       new DevicePlansStore(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 
-  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, DevicePlanLoadingState>>(new Map())
+  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, LoadableDevicePlan>>(new Map())
   readonly #requests = new Map<string, DeduplicatedRequest>()
   readonly #disposables = new DisposableResources()
 
@@ -44,11 +44,11 @@ export class DevicePlansStore {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
-  get byDevice(): ObservableValue<ReadonlyMap<string, DevicePlanLoadingState>> {
+  get byDevice(): ObservableValue<ReadonlyMap<string, LoadableDevicePlan>> {
     return this.#byDevice
   }
 
-  of(id: string): DevicePlanLoadingState {
+  of(id: string): LoadableDevicePlan {
     return this.#byDevice.value.get(id) ?? notLoaded
   }
 
@@ -137,12 +137,12 @@ export class DevicePlansStore {
     if (data && !this.of(id).data) this.#set(id, { ...this.of(id), data })
   }
 
-  #save(id: string, plan: DevicePlan): void {
+  #save(id: string, plan: CurrentAndUpcomingPlan): void {
     this.#set(id, createLoadedState(plan))
     if (!this.#disposables.isClosed) void this.store.put(id, plan)
   }
 
-  #set(id: string, plan: DevicePlanLoadingState): void {
+  #set(id: string, plan: LoadableDevicePlan): void {
     this.#byDevice.next(new Map([...this.#byDevice.value, [id, plan]]))
   }
 }
@@ -151,5 +151,5 @@ export class DevicePlansStore {
  * Keeps the cached upcoming plan when the current plan is reloaded. Otherwise the upcoming plan would disappear from
  * the page until it's loaded again.
  */
-const upcomingOf = (plan: CameraPlanModel | undefined, previous: DevicePlan | undefined) =>
+const upcomingOf = (plan: CameraPlanModel | undefined, previous: CurrentAndUpcomingPlan | undefined) =>
   plan?.cameraPlan?.prolongationBasicSubscriptionId === previous?.upcoming?.id ? previous?.upcoming : undefined

@@ -6,23 +6,23 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-export const DevicePlan = z.object({
+export const CurrentAndUpcomingPlan = z.object({
   /** Undefined if the device has no plan. */
   plan: createOptionalSchema(CameraPlanModel),
   /** The plan that follows after the paid period, if it is a different one. */
   upcoming: createOptionalSchema(BasicCameraPlanModel),
 })
-export type DevicePlan = z.infer<typeof DevicePlan>
+export type CurrentAndUpcomingPlan = z.infer<typeof CurrentAndUpcomingPlan>
 
 /** Stores the devices' plans on the phone, so that they can be shown without a connection. */
-export class DevicePlansDbProvider extends DbProvider<DevicePlan> {
+export class DevicePlansDbProvider extends DbProvider<CurrentAndUpcomingPlan> {
   static readonly provided = provideInHomeScope(get => new DevicePlansDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
-    super(store, 'DevicePlansDb', DevicePlan)
+    super(store, 'DevicePlansDb', CurrentAndUpcomingPlan)
   }
 
-  put(id: string, plan: DevicePlan): Promise<boolean> {
+  put(id: string, plan: CurrentAndUpcomingPlan): Promise<boolean> {
     return this.store.put(this.box, id, plan)
   }
 }

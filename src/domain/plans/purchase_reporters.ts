@@ -41,7 +41,7 @@ export interface PlanPurchaseAnalyticsStepDetails {
  * Sends special analytics events for a purchase that is part of another task, such as adding a device. The methods
  * return true if the usual purchase event shouldn't be sent.
  */
-export interface PurchaseAnalyticsReporter {
+export interface CustomPurchaseAnalyticsReporter {
   reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean
 }
@@ -50,15 +50,15 @@ export interface PurchaseAnalyticsReporter {
 export class PurchaseAnalyticsReporterRegistry {
   static readonly provided = provideInHomeScope(() => new PurchaseAnalyticsReporterRegistry())
 
-  #reporters: readonly PurchaseAnalyticsReporter[] = []
+  #reporters: readonly CustomPurchaseAnalyticsReporter[] = []
 
   /** The reporter that currently tracks purchases. If a flow opens another flow, the first reporter tracks both. */
-  get reporter(): PurchaseAnalyticsReporter | undefined {
+  get reporter(): CustomPurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]
   }
 
   /** Uses the reporter until the returned object is disposed. */
-  register(reporter: PurchaseAnalyticsReporter): { dispose(): void } {
+  register(reporter: CustomPurchaseAnalyticsReporter): { dispose(): void } {
     this.#reporters = [...this.#reporters, reporter]
     return {
       dispose: () => {

@@ -6,7 +6,7 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import { getPurchaseOutcome, type PendingPurchase, type PurchaseOrder, PurchaseProcessor } from './purchases'
+import { inferPurchaseOutcomeFromPlan, type PendingPurchase, type PurchaseOrder, PurchaseProcessor } from './purchases'
 
 const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
@@ -250,5 +250,5 @@ it.each<[string, Partial<PurchaseOrder>, object, string]>([
     'untraceable',
   ],
 ])('derives the result of a purchase from the plan: %s', (_, ordered, plan, outcome) => {
-  expect(getPurchaseOutcome({ devices: ['cam'], ...ordered }, CameraPlanModel.parse(plan))).toBe(outcome)
+  expect(inferPurchaseOutcomeFromPlan({ devices: ['cam'], ...ordered }, CameraPlanModel.parse(plan))).toBe(outcome)
 })

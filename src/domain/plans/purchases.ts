@@ -228,7 +228,7 @@ export class PurchaseProcessor {
   async #checkPlans({ order, at }: PendingPurchase, isPending: boolean): Promise<PurchaseOutcome | undefined> {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
-      const outcomes = plans.map(plan => getPurchaseOutcome(order, plan))
+      const outcomes = plans.map(plan => inferPurchaseOutcomeFromPlan(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
       if (getMillisecondsSince(at) > traceableMs) return 'untraceable'
       const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
@@ -248,7 +248,7 @@ export class PurchaseProcessor {
   async #checkVideoCount(order: PurchaseOrder): Promise<PurchaseOutcome> {
     const [device = ''] = order.devices
     const plan = await this.plans.fetchCurrent(device).catch(() => undefined)
-    return plan && getPurchaseOutcome(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
+    return plan && inferPurchaseOutcomeFromPlan(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
   }
 
   /**
@@ -345,7 +345,7 @@ function rethrowIfCanceled(error: unknown): void {
  * Determines from the device's plan whether a purchase was paid. `untraceable`: the number of videos or live view
  * minutes hasn't increased, but some of them may have been used since the purchase.
  */
-export function getPurchaseOutcome(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
+export function inferPurchaseOutcomeFromPlan(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan

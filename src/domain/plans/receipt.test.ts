@@ -6,9 +6,9 @@ import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
   areReceiptChargesEqual,
   createLiveViewReceipt,
+  createLiveViewRemovalReceipt,
   createPlanReceiptWithAddedLiveView,
   createPlanReceiptWithFreeLiveView,
-  createPlanReceiptWithRemovedLiveView,
   createReceiptFromPaymentSummary,
   getUpcomingCharges,
 } from './receipt'
@@ -72,9 +72,9 @@ it('excludes discounts and removed live view from a later charge', () => {
   expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
   expect(feeWith({ amount: 0, discountAmount: 8 })).toBe(0)
   const nextTransaction = 13
-  expect(createPlanReceiptWithRemovedLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createLiveViewRemovalReceipt(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
   const now = { billingTrigger: 'Immediately', nextTransactionDate: Date.UTC(2024, 3, 1), regularAmount: 8 }
-  expect(createPlanReceiptWithRemovedLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createLiveViewRemovalReceipt(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
 })
 
 const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })

@@ -184,7 +184,7 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
  * Returns the price overview for a plan change that removes live view. Corrects the server's amount for the next
  * charge, which may still include live view.
  */
-export function createPlanReceiptWithRemovedLiveView(
+export function createLiveViewRemovalReceipt(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
 ): ReceiptData {

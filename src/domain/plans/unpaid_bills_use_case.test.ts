@@ -6,7 +6,7 @@ import type { CardModel } from '../../models/plans/payment_card_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import type { DevicePlanLoadingState } from './device_plans'
+import type { LoadableDevicePlan } from './device_plans'
 import { UnpaidBillsUseCase } from './unpaid_bills_use_case'
 
 const cut = new AppFailure('unreachable', 'no connection')
@@ -36,7 +36,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
       {
-        byDevice: new BehaviorSubject(new Map<string, DevicePlanLoadingState>(known as never)),
+        byDevice: new BehaviorSubject(new Map<string, LoadableDevicePlan>(known as never)),
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },

@@ -26,7 +26,7 @@ import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { SpecialModeUseCase } from './demo_mode/special_mode_use_case'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionEndNotifier, type SessionEndReason } from './session_end_notifier'
-import { isInvalidCredentialsError, SessionUseCase } from './session_use_case'
+import { isInvalidCredentialsError, SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 import { UserSettingsUseCase } from './user_settings_use_case'
 
@@ -40,7 +40,7 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
 /** The dependencies of `AuthUseCase`. All of them exist as long as the app runs, even without a signed-in user. */
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
-  session: get(SessionUseCase),
+  session: get(SessionTokenUseCase),
   events: get(SessionEndNotifier),
   tokens: get(TokenStorageUseCase),
   configuration: get(ConfigurationUseCase),

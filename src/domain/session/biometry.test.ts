@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ScreenLockFailure } from '../../platform/screen_lock'
+import type { ScreenLockEncryptionKeyFailure } from '../../platform/screen_lock'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -14,7 +14,7 @@ const locked = { credentialId: 'aWQ=', salt: 'c2FsdA==' }
 
 let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage
-let refusal: ScreenLockFailure | undefined
+let refusal: ScreenLockEncryptionKeyFailure | undefined
 
 /** Replaces the phone's screen lock. Always returns the same encryption key, unless `refusal` is set. */
 const screenLock = {

@@ -6,9 +6,9 @@ import { provideInAppScope } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import {
+  type ScreenLockEncryptionKeyFailure,
   ScreenLockEncryptionKeyId,
   ScreenLockEncryptionKeyProvider,
-  type ScreenLockFailure,
 } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -85,7 +85,7 @@ export class BiometryUseCase {
    * Asks the user for their fingerprint, face or PIN, then encrypts the credentials. Call this directly in a tap
    * handler. If a sign-in is still in progress, pass its promise: the credentials are encrypted afterwards.
    */
-  async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | ScreenLockFailure> {
+  async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | ScreenLockEncryptionKeyFailure> {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof created === 'string') {
       AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)

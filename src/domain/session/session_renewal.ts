@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
 import { provideInAppScope } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
-import { isConnectionOrTimeoutError, isInvalidCredentialsError, SessionUseCase } from './session_use_case'
+import { isConnectionOrTimeoutError, isInvalidCredentialsError, SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const tokenStaysFreshMs = 60_000
@@ -20,7 +20,7 @@ export class SessionRenewal implements HttpInterceptor {
   static readonly provided = provideInAppScope(get => {
     const interceptor = new SessionRenewal(
       get(CloudProvider),
-      get(SessionUseCase),
+      get(SessionTokenUseCase),
       get(TokenStorageUseCase),
       () => get(AuthUseCase),
       get(ConnectivityUseCase),
@@ -31,7 +31,7 @@ export class SessionRenewal implements HttpInterceptor {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly session: SessionUseCase,
+    private readonly session: SessionTokenUseCase,
     private readonly tokens: TokenStorageUseCase,
     private readonly auth: () => AuthUseCase,
     private readonly connectivity: ConnectivityUseCase,

@@ -4,7 +4,7 @@ import { type DependencyGetter, provideInAppScope } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/stored_on_phone/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
-import { SessionUseCase } from './session_use_case'
+import { SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /**
@@ -27,14 +27,14 @@ export class SessionUserProvider extends CurrentUserProvider {
     const id = await tokens.getStoredUserId()
     // When the app starts, the phone still knows the user ID from the last session. But the profile can only be
     // loaded once there is an access token.
-    const isSignedIn = id !== undefined && this.get(SessionUseCase).accessToken
+    const isSignedIn = id !== undefined && this.get(SessionTokenUseCase).accessToken
     if (!isSignedIn && !this.get(CloudProvider).isDemoMode) return undefined
     const { email, registrationUnixDate } = await this.get(ProfileUseCase).getProfile()
     return { id, email, registeredAtSeconds: registrationUnixDate, roles: await tokens.read('roles') }
   }
 
   async forAnalytics(): Promise<AnalyticsUser | undefined> {
-    if (!this.get(SessionUseCase).accessToken) return undefined
+    if (!this.get(SessionTokenUseCase).accessToken) return undefined
     const profile = await this.get(ProfileUseCase).getProfile()
     const cameras = await this.get(KeyValueStore).getAll(camerasTableName)
     const owned = cameras.filter(camera => !camera.isForeign).length

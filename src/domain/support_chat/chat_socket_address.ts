@@ -1,14 +1,14 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import type { WebSocketAddress } from '../../platform/web_socket_factory'
-import type { SessionUseCase } from '../session/session_use_case'
+import type { SessionTokenUseCase } from '../session/session_token_use_case'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 
 const renewBeforeMs = 60_000
 
 export interface ChatAuthenticationDependencies {
   readonly tokens: Pick<TokenStorageUseCase, 'getExpiration'>
-  readonly session: Pick<SessionUseCase, 'accessToken' | 'renew'>
+  readonly session: Pick<SessionTokenUseCase, 'accessToken' | 'renew'>
 }
 
 interface ConnectionOptions {

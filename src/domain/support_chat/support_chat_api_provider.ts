@@ -5,7 +5,7 @@ import { HttpClient } from '../../cloud/http_client'
 import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../kernel/scope'
-import { SessionUseCase } from '../session/session_use_case'
+import { SessionTokenUseCase } from '../session/session_token_use_case'
 
 /**
  * Sends HTTP requests to the support service, which is separate from the app's main server. The content isn't logged,
@@ -13,7 +13,7 @@ import { SessionUseCase } from '../session/session_use_case'
  */
 export class SupportChatApiProvider {
   static readonly provided = provideInHomeScope(
-    get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionUseCase).accessToken),
+    get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionTokenUseCase).accessToken),
   )
 
   readonly #closed = new AbortController()

@@ -19,7 +19,7 @@ import { CrossWindowMutex } from '../../platform/cross_window_mutex'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { type OpenWebSocketFunction, type WebSocketAddress, WebSocketFactory } from '../../platform/web_socket_factory'
 import { PreferenceStore } from '../../storage/preference_store'
-import { SessionUseCase } from '../session/session_use_case'
+import { SessionTokenUseCase } from '../session/session_token_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { ChatDebugProxy } from './chat_debug_proxy'
 import { parseChatEvent } from './chat_event'
@@ -40,7 +40,7 @@ import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type SupportChatConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
-import { hasUnsentSupportChatMessages, supportChatDraftText } from './unsent_messages'
+import { supportChatDraftText, unsentChatMessagesPreference } from './unsent_messages'
 
 export type SupportChatErrorType =
   | 'notAuthenticated'
@@ -86,7 +86,7 @@ export class SupportChatUseCase {
         messages: get(SupportChatDbProvider),
         sessions: get(ChatSessionDbProvider),
         tokens: get(TokenStorageUseCase),
-        session: get(SessionUseCase),
+        session: get(SessionTokenUseCase),
         online: get(ConnectivityUseCase).online,
         hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(AppLifeCycle),
@@ -351,8 +351,8 @@ export class SupportChatUseCase {
     if (!this.#session.value) return
     const { choices } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
-    if (hasUnsent !== choices.of(hasUnsentSupportChatMessages).value)
-      choices.set(hasUnsentSupportChatMessages, hasUnsent)
+    if (hasUnsent !== choices.of(unsentChatMessagesPreference).value)
+      choices.set(unsentChatMessagesPreference, hasUnsent)
     this.#closeIfDone()
   }
 

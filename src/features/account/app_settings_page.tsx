@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
+import { additionalMediaAutoBuyPreference } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
@@ -11,9 +11,9 @@ import { useObservableValue } from '../../kernel/state'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
 import {
-  areAnimalRecognitionBoxesShown,
+  animalRecognitionBoxesPreference,
+  galleryGroupingPreference,
   galleryMode,
-  isGalleryGroupedByDay,
   measurementUnit,
 } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -63,7 +63,7 @@ function GeneralTab() {
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
           hint={texts.appSettingsForcedHqOdPhotoHint}
-          {...useSwitch(shouldAutoBuyAdditionalMedia, 'Profile_Settings_Plans')}
+          {...useSwitch(additionalMediaAutoBuyPreference, 'Profile_Settings_Plans')}
         />
       </RowGroup>
       {!isDemo && <UnlockingGroup />}
@@ -113,8 +113,8 @@ function DisplayTab() {
   const [mode, setMode] = useStoredPreference(galleryMode)
   const trackMode = (event: string, trackedMode: typeof mode) =>
     analytics.track(event, { Action: texts.appSettingsGalleryModes[trackedMode] })
-  const boxes = useSwitch(areAnimalRecognitionBoxesShown, 'Profile_Settings_Bounding Box')
-  const days = useSwitch(isGalleryGroupedByDay, 'Gallery Date Grouping')
+  const boxes = useSwitch(animalRecognitionBoxesPreference, 'Profile_Settings_Bounding Box')
+  const days = useSwitch(galleryGroupingPreference, 'Gallery Date Grouping')
   return (
     <>
       <ChoiceRow

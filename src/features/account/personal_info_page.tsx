@@ -17,7 +17,7 @@ import {
 import { useAsyncData } from '../../kernel/use_async_data'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
-import { FormField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_field'
+import { FormTextField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_text_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
 import { TextField } from '../../widgets/fields/text_field'
@@ -97,7 +97,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
     void save('Personal Info_Save')
   }
   const nameField = (field: 'name' | 'lastName', label: string, autoComplete: string) => (
-    <FormField
+    <FormTextField
       label={label}
       autoComplete={autoComplete}
       autoCapitalize="words"

@@ -26,7 +26,7 @@ import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigat
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
-import { PaymentCard } from '../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -34,7 +34,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { openAddPaymentCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { getBillLineAmount, getBillLineTitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
+import { getBillLineAmount, getBillLineDescription, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
 const cardKeys = {
   card: 'billingHistory_detail_card',
@@ -165,7 +165,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         <div className={styles.lines}>
           {paymentCard && (
             <div className={styles.paidWith}>
-              <PaymentCard card={paymentCard} keys={cardKeys} />
+              <PaymentCardLabel card={paymentCard} keys={cardKeys} />
             </div>
           )}
           {lines.map((line, index) => (
@@ -187,7 +187,7 @@ const icons: Readonly<Record<BillingType, IconComponent | undefined>> = {
 }
 
 function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
-  const lineText = getBillLineTitles(line)
+  const lineText = getBillLineDescription(line)
   if (!lineText) return null
   const icon = icons[line.billingType]
   const amount = getBillLineAmount(line, vatRate)

@@ -15,7 +15,7 @@ import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { useDebtPayment } from '../../widgets/payment/pay_debt'
-import { PaymentCard } from '../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
@@ -98,7 +98,7 @@ export default function BillingInfoPage() {
         {() =>
           card ? (
             <div className={styles.card}>
-              <PaymentCard card={card} onExpiry={() => void askToReplaceCard(card.cardId)} keys={cardKeys} />
+              <PaymentCardLabel card={card} onExpiry={() => void askToReplaceCard(card.cardId)} keys={cardKeys} />
             </div>
           ) : (
             <PlaceholderWidget

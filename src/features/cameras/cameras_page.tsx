@@ -23,14 +23,14 @@ import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { LaunchScreen } from '../../platform/launch_screen'
+import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore, useStoredPreference } from '../../storage/preference_store'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { Logo } from '../../widgets/frames/logo'
 import { SkipOverListButton } from '../../widgets/frames/skip_over_list_button'
 import { OnboardingCoachMarks } from '../../widgets/guidance/onboarding_coach_marks'
-import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
+import { ReceivedDeviceShareInviteList } from '../../widgets/sharing/received_device_share_invite_list'
 import {
   createTryAgainAction,
   PlaceholderWidget,
@@ -45,7 +45,7 @@ import { camerasTexts as texts } from './cameras_texts'
 import { InboxButton } from './inbox_button'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
-import { DeerProfilesSection } from './list/deer_profiles_section'
+import { DeerProfileBannerSection } from './list/deer_profile_banner_section'
 import { getDefaultExpandedDeviceId } from './list/expanded_cards'
 import { CameraListScrollPosition } from './list/list_scroll_position'
 import { collapsedCameraGroupIds, getCameraListViewMode } from './list/view_modes'
@@ -85,7 +85,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
-    const timer = setTimeout(() => LaunchScreen.release(), hasContent ? 0 : cacheTimeoutMs)
+    const timer = setTimeout(() => LaunchScreenController.release(), hasContent ? 0 : cacheTimeoutMs)
     return () => clearTimeout(timer)
   }, [hasContent])
 
@@ -208,8 +208,8 @@ function Devices({ container }: { container: GroupContainer }) {
     <div className={styles.content}>
       {container.cameras.length > 0 && <SkipOverListButton list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
-        <DeviceShareInviteList onHeight={setInvitesPx} />
-        <DeerProfilesSection onHeight={setDeerPx} />
+        <ReceivedDeviceShareInviteList onHeight={setInvitesPx} />
+        <DeerProfileBannerSection onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget

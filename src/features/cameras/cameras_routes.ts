@@ -16,7 +16,7 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
 )
 
 /** This page opens by itself once the list of cameras has been loaded. */
-export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
+export const lowRemainingPhotosRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),
 )

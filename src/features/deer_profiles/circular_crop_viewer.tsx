@@ -5,9 +5,9 @@ import styles from './circular_crop_viewer.module.css'
 import {
   centerPhotoInView,
   clampPhotoToCropWindow,
-  fitPhotoToCropWindow,
   getCropWindowDiameter,
   getCropZoomAfterPinch,
+  getPhotoSizeFillingCrop,
   zoomAroundPoint,
 } from './crop_geometry'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
@@ -51,7 +51,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const fitted = fitPhotoToCropWindow(
+    const fitted = getPhotoSizeFillingCrop(
       { width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar },
       size,
     )

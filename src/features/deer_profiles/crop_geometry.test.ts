@@ -2,19 +2,19 @@ import { expect, it } from 'vitest'
 import {
   centerPhotoInView,
   clampPhotoToCropWindow,
-  fitPhotoToCropWindow,
   getCropZoomAfterPinch,
+  getPhotoSizeFillingCrop,
   zoomAroundPoint,
 } from './crop_geometry'
 
 const view = { width: 400, height: 600 }
-const upright = fitPhotoToCropWindow({ width: 800, height: 1200 }, view)
-const wide = fitPhotoToCropWindow({ width: 1600, height: 800 }, view)
+const upright = getPhotoSizeFillingCrop({ width: 800, height: 1200 }, view)
+const wide = getPhotoSizeFillingCrop({ width: 1600, height: 800 }, view)
 
 it('fills the window with the photo initially', () => {
   expect(centerPhotoInView(upright, view)).toEqual({ x: 0, y: 0, scale: 1 })
   expect(centerPhotoInView(wide, view)).toEqual({ x: -200, y: 100, scale: 1 })
-  expect(fitPhotoToCropWindow({ width: 1600, height: 900 }, { width: 900, height: 400 }).height).toBe(400)
+  expect(getPhotoSizeFillingCrop({ width: 1600, height: 900 }, { width: 900, height: 400 }).height).toBe(400)
 })
 
 it('limits the movement so that the photo always fills the window', () => {

@@ -8,7 +8,7 @@ const maxZoom = 8
 export const getCropWindowDiameter = ({ width, height }: SizeInPixels): number => Math.min(width, height)
 
 /** Returns the smallest size at which the photo still fills the round window. */
-export function fitPhotoToCropWindow(photo: SizeInPixels, view: SizeInPixels): SizeInPixels {
+export function getPhotoSizeFillingCrop(photo: SizeInPixels, view: SizeInPixels): SizeInPixels {
   const scale = getCropWindowDiameter(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }

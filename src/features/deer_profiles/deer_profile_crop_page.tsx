@@ -7,7 +7,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { useImageLoadingState } from '../../media/use_image_loading_state'
+import { useNetworkImage } from '../../media/use_network_image'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -24,7 +24,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const feedback = useDependency(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
-  const picture = useImageLoadingState(source, { group: 'mediaDetails', order: 0 })
+  const picture = useNetworkImage(source, { group: 'mediaDetails', order: 0 })
   const cropper = useRef<CropViewerImperativeHandle>(null)
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)

@@ -5,8 +5,8 @@ import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {
   feedingDurationRangeSeconds,
-  getFeedingDurationPreference,
-  getFeedingSpeedPreference,
+  getFeedingDurationStorageKey,
+  getFeedingSpeedStorageKey,
 } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
@@ -35,8 +35,8 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const bloc = useDependency(FeedNowBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const [seconds, setSeconds] = useStoredPreference(getFeedingDurationPreference(feeder.id))
-  const [speed, setSpeed] = useStoredPreference(getFeedingSpeedPreference(feeder.id))
+  const [seconds, setSeconds] = useStoredPreference(getFeedingDurationStorageKey(feeder.id))
+  const [speed, setSpeed] = useStoredPreference(getFeedingSpeedStorageKey(feeder.id))
   const isJammed = useDeviceStatusEvents(feeder.id).includes('feederMotorJam')
   useEnsureFeederConnection(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) =>

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { closePhoneCamera, openPhoneCamera } from '../../platform/phone_camera'
+import { startPhoneCameraStream, stopPhoneCameraStream } from '../../platform/phone_camera'
 import text from '../../theme/text.module.css'
 import styles from './trail_camera_alignment_view.module.css'
 
@@ -18,7 +18,7 @@ export function PhoneToCameraAlignmentView({ side, hint, onRefused }: AlignViewP
   // picture is visible.
   useEffect(() => {
     let isClosed = false
-    const stream = openPhoneCamera()
+    const stream = startPhoneCameraStream()
     stream.then(
       media => {
         if (video.current && !isClosed) video.current.srcObject = media
@@ -27,7 +27,7 @@ export function PhoneToCameraAlignmentView({ side, hint, onRefused }: AlignViewP
     )
     return () => {
       isClosed = true
-      stream.then(closePhoneCamera, () => {})
+      stream.then(stopPhoneCameraStream, () => {})
     }
   }, [])
   return (

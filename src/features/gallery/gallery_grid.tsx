@@ -16,7 +16,7 @@ import type { GallerySelectionState } from '../../domain/gallery/gallery_selecti
 import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isGalleryGroupedByDay } from '../../storage/display_preferences'
+import { galleryGroupingPreference } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { getTextScale } from '../../theme/text_scale'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
@@ -77,7 +77,7 @@ const maxFramesAhead = 90
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
-  const [isByDay] = useStoredPreference(isGalleryGroupedByDay)
+  const [isByDay] = useStoredPreference(galleryGroupingPreference)
   const today = useTimeDependentValue(getCurrentPhoneDate)
   const layout = useMemo(
     () => layOutGrid(lists, mode, widthPx, isByDay, nameWidthPx),

@@ -5,7 +5,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
-import { LaunchScreen } from '../../platform/launch_screen'
+import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import type { GalleryPageArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
@@ -15,7 +15,7 @@ export default function GalleryPage({ argument }: PageProps<GalleryPageArgs | un
   const analytics = useDependency(AnalyticsUseCase)
   const filters = useDependency(FilterBloc)
   const { cameras } = useDependency(LocalCamerasUseCase)
-  useEffect(() => LaunchScreen.release(), [])
+  useEffect(() => LaunchScreenController.release(), [])
   // If a link has opened the gallery for one camera, track this. `GalleryView` has already applied the filter for the
   // camera.
   useOnPageOpen(() => {

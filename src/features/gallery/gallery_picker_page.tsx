@@ -2,7 +2,7 @@ import { use, useCallback } from 'react'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { CurrentPageContext, useDependency, useRouter } from '../../kernel/page_context'
+import { PageStackEntryContext, useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
@@ -25,7 +25,7 @@ export function registerPageDependencies(scope: DependencyScope): void {
 export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgs, 'picked'>) {
   const feedback = useDependency(Feedback)
   const router = useRouter()
-  const page = use(CurrentPageContext)
+  const page = use(PageStackEntryContext)
   useBackNavigationTracking('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {

@@ -5,7 +5,14 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { displayUrls, hasHqImage, isHqShown, isPhotoSeries, isVideo, previewUrls } from '../../models/gallery/media_url'
+import {
+  displayUrls,
+  hasHqImage,
+  isHqShown,
+  isVideo,
+  isVideoShownAsPhotoSeries,
+  previewUrls,
+} from '../../models/gallery/media_url'
 import { isPanorama, segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
@@ -14,7 +21,7 @@ import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
-import { PanoramaTileImage } from './panorama_tile_image'
+import { GalleryTilePanorama } from './gallery_tile_panorama'
 import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
@@ -56,7 +63,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       onImageExpired={() => onExpired(item)}
     />
   )
-  const AnimatedImages = isPanorama(item) ? PanoramaTileImage : AnimatedImageWidget
+  const AnimatedImages = isPanorama(item) ? GalleryTilePanorama : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -145,7 +152,7 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
 function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
   const captureTime = parseCameraLocal(item.createdDateTime)
   const still = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
-  const kind = isFilm ? galleryTexts.video : isPhotoSeries(item) ? galleryTexts.videoPreview : still
+  const kind = isFilm ? galleryTexts.video : isVideoShownAsPhotoSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
   const words = [kind, item.device?.name ?? item.deviceName, captureTime && formatCaptureTime(captureTime), ...marks]
   return words.filter(Boolean).join(', ')

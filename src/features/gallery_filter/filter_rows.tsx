@@ -44,7 +44,7 @@ export function QuickFilterChips({ name, children }: QuickLineProps) {
 }
 
 /** Placeholder for a line of chips that is still loading, so that the rows below don't move. */
-export function QuickFilterChipsPlaceholder() {
+export function QuickFilterChipsSkeleton() {
   return (
     <ShaderProgressWidget>
       <div className={styles.coming} />
@@ -156,6 +156,6 @@ interface SwitchFilterProps {
   readonly onChange: (isOn: boolean) => void
 }
 
-export function FilterSwitchRow({ name, icon, isOn, onChange }: SwitchFilterProps) {
+export function FilterCheckboxRow({ name, icon, isOn, onChange }: SwitchFilterProps) {
   return <CheckboxRow label={name} lead={<Icon of={icon} />} isOn={isOn} onChange={onChange} />
 }

@@ -53,10 +53,10 @@ import { FourKMediaIcon, HdMediaIcon } from '../../widgets/icons/media_and_sky_i
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
-  FilterSwitchRow,
+  FilterCheckboxRow,
   MultipleChoiceFilter,
   QuickFilterChips,
-  QuickFilterChipsPlaceholder,
+  QuickFilterChipsSkeleton,
   SelectedFilterOptionsSummary,
 } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
@@ -201,7 +201,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
         testId="filter_tags"
         onOpen={() => void open()}
       />
-      {offered.length === 0 && available.status === 'loading' && <QuickFilterChipsPlaceholder />}
+      {offered.length === 0 && available.status === 'loading' && <QuickFilterChipsSkeleton />}
       {offered.length > 0 && (
         <QuickFilterChips name={texts.tags}>
           {offered.map(tag => (
@@ -352,7 +352,7 @@ function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
     trackFilterSwitchToggle(analytics, source, field, isOn)
     onChange({ ...filter, [field]: isOn })
   }
-  return <FilterSwitchRow name={name} icon={icon} isOn={filter[field]} onChange={change} />
+  return <FilterCheckboxRow name={name} icon={icon} isOn={filter[field]} onChange={change} />
 }
 
 function WithoutAnimals({ filter, source, onChange }: SectionProps) {
@@ -362,5 +362,5 @@ function WithoutAnimals({ filter, source, onChange }: SectionProps) {
     onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })
   }
   const isOn = filter.detectedObjects === 'nothing'
-  return <FilterSwitchRow name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
+  return <FilterCheckboxRow name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
 }

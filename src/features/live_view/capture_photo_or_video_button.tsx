@@ -118,7 +118,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveRe
 }
 
 /** The duration of the current recording. */
-export function RecordingDurationLabel() {
+export function RecordingElapsedTime() {
   const recording = useDependency(LiveViewRecordingController)
   const isRecording = useObservableValue(recording.recording)
   const seconds = useObservableValue(recording.timer.seconds)

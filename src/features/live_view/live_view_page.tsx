@@ -12,7 +12,7 @@ import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { CurrentPageContext, useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
+import { PageStackEntryContext, useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyGetter, DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
@@ -25,7 +25,7 @@ import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
 import { CameraDirectionLabel, CameraDirectionPicker } from './camera_rotation/zone_controls'
-import { CapturePhotoOrVideoButton, RecordingDurationLabel } from './capture_photo_or_video_button'
+import { CapturePhotoOrVideoButton, RecordingElapsedTime } from './capture_photo_or_video_button'
 import { LiveViewContinuationBanner } from './continue_banner'
 import { LiveViewCameraStatus } from './live_view_camera_status'
 import styles from './live_view_page.module.css'
@@ -33,7 +33,7 @@ import { getLiveViewPageResult } from './live_view_result'
 import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
-import { LiveVideo } from './session/live_video'
+import { LiveVideoStreamStore } from './session/live_video_stream_store'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewLogger, type LogUploadPolicy } from './session/live_view_logger'
 import { LiveViewMetrics } from './session/live_view_metrics'
@@ -54,7 +54,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
   const { camera } = argument
   const bloc = useDependency(LiveViewBloc)
   const recording = useDependency(LiveViewRecordingController)
-  const { isRendering } = useObservableValue(useDependency(LiveVideo).state)
+  const { isRendering } = useObservableValue(useDependency(LiveVideoStreamStore).state)
   const connection = useObservableValue(bloc.connectionState)
   const seconds = useObservableValue(bloc.timer.seconds)
   const video = useRef<HTMLVideoElement>(null)
@@ -112,7 +112,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
         >
           {texts.liveViewEndButton}
         </Button>
-        {isRendering && <RecordingDurationLabel />}
+        {isRendering && <RecordingElapsedTime />}
         {isRendering && <CapturePhotoOrVideoButton video={video} save={save} />}
       </div>
       <LiveViewContinuationBanner />
@@ -134,7 +134,7 @@ function useSession(
   const lifeCycle = useDependency(AppLifeCycle)
   const feedback = useDependency(Feedback)
   const router = useRouter()
-  const page = use(CurrentPageContext)
+  const page = use(PageStackEntryContext)
   const closeNow = useEffectEvent(close)
   const leaveNow = useEffectEvent(leave)
 
@@ -231,11 +231,11 @@ export function registerPageDependencies(
       const [cloud, files, metrics] = [get(CloudProvider), get(LiveViewDebugLogFiles), get(LiveViewMetrics)]
       return new LiveViewLogger(camera.id, cloud, files, metrics, uploadsFor(get))
     })
-    .bind(LiveVideo, () => new LiveVideo())
+    .bind(LiveVideoStreamStore, () => new LiveVideoStreamStore())
     .bind(LiveViewStatePoller, get => new LiveViewStatePoller(get(CloudProvider), camera.id))
     .bind(
       LiveViewStatisticsBloc,
-      get => new LiveViewStatisticsBloc(get(LiveViewMetrics), get(LiveViewStatePoller), get(LiveVideo)),
+      get => new LiveViewStatisticsBloc(get(LiveViewMetrics), get(LiveViewStatePoller), get(LiveVideoStreamStore)),
     )
     .bind(LiveViewRtcConnection, get => {
       const [logger, metrics, statistics] = [get(LiveViewLogger), get(LiveViewMetrics), get(LiveViewStatisticsBloc)]
@@ -243,7 +243,7 @@ export function registerPageDependencies(
     })
     .bind(
       LiveViewRecordingController,
-      get => new LiveViewRecordingController(get(LiveVideo), get(LiveViewLogger), get(ShareSheet)),
+      get => new LiveViewRecordingController(get(LiveVideoStreamStore), get(LiveViewLogger), get(ShareSheet)),
     )
     .bind(LiveViewZoneBloc, get => {
       const zoneCount = is360Camera(camera.model) ? zoneNumbers.length : 0
@@ -258,7 +258,7 @@ export function registerPageDependencies(
         minutes: get(LiveViewLowMinutesUseCase),
         connection: get(LiveViewRtcConnection),
         poller: get(LiveViewStatePoller),
-        picture: get(LiveVideo),
+        picture: get(LiveVideoStreamStore),
         logger: get(LiveViewLogger),
         metrics: get(LiveViewMetrics),
         statistics: get(LiveViewStatisticsBloc),

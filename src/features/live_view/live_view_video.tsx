@@ -10,7 +10,7 @@ import { GlassButton } from '../../widgets/touch/glass_button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './live_view_video.module.css'
-import { LiveVideo, liveVideoAspectRatio } from './session/live_video'
+import { LiveVideoStreamStore, liveVideoAspectRatio } from './session/live_video_stream_store'
 
 interface LiveViewVideoProps {
   readonly camera: AppCameraModel
@@ -22,7 +22,7 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 
 /** The live video. Until it starts, the camera's latest photo is shown. */
 export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
-  const picture = useDependency(LiveVideo)
+  const picture = useDependency(LiveVideoStreamStore)
   const { isRendering, ratio } = useObservableValue(picture.state)
   const sound = usePlaying(video)
   // The thumbnail is usually cached. Its quality is good enough, because the page shows it blurred.
@@ -65,7 +65,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
  * something, so the video may start muted.
  */
 function usePlaying(video: RefObject<HTMLVideoElement | null>) {
-  const picture = useDependency(LiveVideo)
+  const picture = useDependency(LiveVideoStreamStore)
   const stream = useObservableValue(picture.stream)
   const [isMuted, setIsMuted] = useState(false)
 

@@ -12,7 +12,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { mapRoute } from './map_routes'
 import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
-import { MapObjectEditorBloc, type SharedMapObject } from './objects/map_object_editor_bloc'
+import { MapObjectEditorBloc, type ReceivedSharedMapObject } from './objects/map_object_editor_bloc'
 import { mapObjectTexts } from './objects/objects_texts'
 import { receivedMapObjectTexts as texts } from './objects/received_map_object_texts'
 import { showPlanOrCameraNeededDialog } from './objects/show_plan_or_camera_needed_dialog'
@@ -61,7 +61,7 @@ async function load(
   get: DependencyGetter,
   { markerId, ownerId }: SharedLink,
   isTool: boolean,
-): Promise<SharedMapObject | undefined> {
+): Promise<ReceivedSharedMapObject | undefined> {
   // Reloads the cameras, since the user may have just bought the required plan.
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
@@ -81,7 +81,7 @@ async function load(
   return shared
 }
 
-async function show(get: DependencyGetter, shared: SharedMapObject): Promise<void> {
+async function show(get: DependencyGetter, shared: ReceivedSharedMapObject): Promise<void> {
   const [router, work] = [get(Router), get(MapObjectEditorBloc)]
   if (!(await closeOpenPages(get))) return
   await work.restored

@@ -12,8 +12,8 @@ import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { FeederWeekCalendarWidget } from '../../widgets/feeders/feeder_week_calendar_widget'
+import { DraggableSheetHeader } from '../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { weatherStationReadingTexts } from '../../widgets/remote_weather_station/weather_station_reading_texts'
 import { Button } from '../../widgets/touch/button'
@@ -72,7 +72,7 @@ export function DeviceCardsSheet() {
         key={sheet.opened}
         label={texts.selected}
         initialPageIndex={selectedIndex}
-        header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+        header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
         pages={cameras.map((camera, index) => ({
           height: mapDeviceCardHeightPx,
           isFixed: true,

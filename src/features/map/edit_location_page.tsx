@@ -34,11 +34,11 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { DeviceMapPin } from './device_pin'
 import { EditLocationAnalytics, getCompassUsageAnalyticsProperty } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
+import { MapCenterDevicePin } from './map_center_device_pin'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
@@ -49,7 +49,7 @@ import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
 import { useFindUserLocation } from './use_find_user_location'
-import { useMapStillOpenCheck } from './use_map_still_open_check'
+import { useStartMapStillOpenCheck } from './use_start_map_still_open_check'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
@@ -182,7 +182,7 @@ export default function EditLocationPage({
       <div className={styles.area}>
         <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
-          <DeviceMapPin type={type} />
+          <MapCenterDevicePin type={type} />
         ) : (
           <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
@@ -275,7 +275,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useFindUserLocation(onDismissed)
-  const rememberPlace = useMapStillOpenCheck()
+  const rememberPlace = useStartMapStillOpenCheck()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,7 +327,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useMapStillOpenCheck()
+  const rememberPlace = useStartMapStillOpenCheck()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasWorkingPhoneCompass())

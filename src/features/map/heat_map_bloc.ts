@@ -25,7 +25,7 @@ import { createGalleryFilterRequest } from '../../models/gallery/filter_request_
 import { forHeatMap, getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import type { CameraMapBloc } from './camera_map_bloc'
-import { buildHeatMapData, type HeatMapDataModel, isIncludedInHeatMap } from './heat_map_data'
+import { buildHeatMapData, type HeatMapDataModel, isDeviceInHeatMap } from './heat_map_data'
 import { mapTexts as texts } from './map_texts'
 
 interface HeatMapState {
@@ -144,7 +144,7 @@ export class HeatMapBloc {
 
   #load(filter: FilterModel, cameras: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
     const matching = cameras.filter(({ id }) => matchesCameras(filter, id))
-    const countedCameras = matching.filter(isIncludedInHeatMap)
+    const countedCameras = matching.filter(isDeviceInHeatMap)
     const filteredIds = filteredIdsOf(filter)
     if (filteredIds !== this.#filteredIds) this.#hasNewSelection = filteredIds !== ''
     this.#filteredIds = filteredIds

@@ -21,7 +21,7 @@ import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
-import { isIncludedInHeatMap } from './heat_map_data'
+import { isDeviceInHeatMap } from './heat_map_data'
 import type { HeatMapPeriod } from './heat_map_period_dialog'
 import { HeatmapFilterChipsWidget } from './heatmap_filter_chips'
 import controls from './map_controls.module.css'
@@ -39,7 +39,7 @@ export function HeatMapButtons() {
   const isOffered = useFeatureFlag('heatMap')
   const settings = useObservableValue(useDependency(UserSettingsUseCase).settings)
   const hasCamera = useObservableValue(map.state, ({ cameras }) =>
-    cameras.some(camera => camera.hasSubscription && isIncludedInHeatMap(camera)),
+    cameras.some(camera => camera.hasSubscription && isDeviceInHeatMap(camera)),
   )
   const { isOn, isLoading } = useObservableValue(bloc.state)
   const criteria = useObservableValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))

@@ -80,7 +80,7 @@ function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts)
 }
 
 /** Whether the heat map includes a device: only the user's own cameras. */
-export const isIncludedInHeatMap = ({ model, isForeign }: AppCameraModel): boolean =>
+export const isDeviceInHeatMap = ({ model, isForeign }: AppCameraModel): boolean =>
   !isForeign && deviceTypeOf(model) === 'camera'
 
 /** Returns one item for each camera, including those without photos. */

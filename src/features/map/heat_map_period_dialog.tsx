@@ -17,7 +17,7 @@ import { getSelectedDateRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
-import { isIncludedInHeatMap } from './heat_map_data'
+import { isDeviceInHeatMap } from './heat_map_data'
 import styles from './heat_map_period_dialog.module.css'
 import { mapTexts as texts } from './map_texts'
 
@@ -72,7 +72,7 @@ function useOldestDay(): Temporal.PlainDate {
     // Loads the dates on which the cameras were added. Each date needs its own request, unless it's cached. The
     // requests are sent one after the other, so that they don't delay other requests.
     const loadDates = async () => {
-      for (const camera of local.cameras.records.value?.filter(isIncludedInHeatMap) ?? []) {
+      for (const camera of local.cameras.records.value?.filter(isDeviceInHeatMap) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)
       }
     }
@@ -83,7 +83,7 @@ function useOldestDay(): Temporal.PlainDate {
   }, [local, cameras])
   const oldestDay = useObservableValue(local.cameras.records, all =>
     all
-      ?.filter(isIncludedInHeatMap)
+      ?.filter(isDeviceInHeatMap)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
         const day = getDeviceSetupDate(camera) ?? earliestPossibleDeviceSetupDate
         return oldest ? getEarlierOfTwoDates(oldest, day) : day

@@ -9,7 +9,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { type ActiveFilterCondition, getActiveFilterConditions } from '../../widgets/filters/active_filter_conditions'
-import { DropdownChip, FilterChip } from '../../widgets/filters/filter_chip'
+import { ActiveFilterChip, DropdownChip } from '../../widgets/filters/filter_chip'
 import styles from '../../widgets/filters/filter_chip.module.css'
 import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
@@ -63,7 +63,7 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
       )}
       {date && others.length > 0 && <span className={styles.rule} />}
       {others.map(({ id, label, icon, marks, tag, without }) => (
-        <FilterChip
+        <ActiveFilterChip
           key={id}
           label={label}
           icon={tag ? PawPrint : icon}

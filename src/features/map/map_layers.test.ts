@@ -2,15 +2,15 @@ import { describe, expect, test } from 'vitest'
 import {
   getAvailableMapStyles,
   latestSatelliteMonth,
-  type MapLayers,
   removePaidMapLayers,
+  type SelectedMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
   updateWeatherOverlaysInMapLayers,
 } from './map_layers'
 
 const month = latestSatelliteMonth()
-const plain: MapLayers = { style: 'hybrid', month, hasContours: false, weather: [] }
+const plain: SelectedMapLayers = { style: 'hybrid', month, hasContours: false, weather: [] }
 
 describe('map layers', () => {
   test.each([

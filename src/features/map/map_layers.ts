@@ -30,7 +30,7 @@ export const weatherOverlayIds = {
 export type MapWeatherType = keyof typeof weatherOverlayIds
 
 /** The map style and overlays that the user has chosen in the map's drawer. */
-export interface MapLayers {
+export interface SelectedMapLayers {
   readonly style: MapStyle
   /** Month of the satellite images, for the style `monthlySatellite`. */
   readonly month: Temporal.PlainYearMonth
@@ -52,21 +52,25 @@ export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Tempo
  * Changes the map style. Monthly satellite images can't be combined with overlays, so choosing them turns all
  * overlays off. Any other style resets the chosen month.
  */
-export function updateStyleInMapLayers(layers: MapLayers, style: MapStyle): MapLayers {
+export function updateStyleInMapLayers(layers: SelectedMapLayers, style: MapStyle): SelectedMapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
     : { ...layers, style, month: latestSatelliteMonth() }
 }
 
-const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
+const withoutMonthlySatellite = (layers: SelectedMapLayers): SelectedMapLayers =>
   layers.style === 'monthlySatellite' ? updateStyleInMapLayers(layers, 'satellite') : layers
 
-export const updateContourLinesInMapLayers = (layers: MapLayers, hasContours: boolean): MapLayers => ({
+export const updateContourLinesInMapLayers = (layers: SelectedMapLayers, hasContours: boolean): SelectedMapLayers => ({
   ...(hasContours ? withoutMonthlySatellite(layers) : layers),
   hasContours,
 })
 
-export function updateWeatherOverlaysInMapLayers(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
+export function updateWeatherOverlaysInMapLayers(
+  layers: SelectedMapLayers,
+  type: MapWeatherType,
+  isOn: boolean,
+): SelectedMapLayers {
   const chosen = new Set(layers.weather)
   if (isOn) chosen.add(type)
   else chosen.delete(type)
@@ -74,7 +78,7 @@ export function updateWeatherOverlaysInMapLayers(layers: MapLayers, type: MapWea
   return { ...(isOn ? withoutMonthlySatellite(layers) : layers), weather }
 }
 
-export const removePaidMapLayers = (layers: MapLayers): MapLayers => ({
+export const removePaidMapLayers = (layers: SelectedMapLayers): SelectedMapLayers => ({
   ...(paidStyles.includes(layers.style) ? updateStyleInMapLayers(layers, 'satellite') : layers),
   hasContours: false,
   weather: [],

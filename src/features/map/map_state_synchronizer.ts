@@ -36,7 +36,7 @@ import {
 } from './camera_map_bloc'
 import { getMapCompassTopPx, getMapDeviceCardHeightPx } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
-import { type MapLayers, weatherOverlayIds } from './map_layers'
+import { type SelectedMapLayers, weatherOverlayIds } from './map_layers'
 
 const closeZoom = 15
 /** Margin around several devices, so that the outermost ones aren't cut off or covered by controls. */
@@ -217,7 +217,7 @@ export function removeMapBottomPadding(view: MapController['view']): void {
 /** Updates the map's style and overlays when the user changes them in the drawer. */
 export function syncMapWithSelectedLayers(
   map: MapController,
-  layers: ObservableValue<MapLayers>,
+  layers: ObservableValue<SelectedMapLayers>,
   unit: ObservableValue<MeasurementUnit>,
 ): DisposableResources {
   const disposables = new DisposableResources()

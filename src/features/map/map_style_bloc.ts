@@ -10,11 +10,11 @@ import { defineUserPreference, PreferenceStore } from '../../storage/preference_
 import {
   isMonthlySatelliteMapAvailable,
   latestSatelliteMonth,
-  type MapLayers,
   type MapStyle,
   type MapWeatherType,
   mapStyles,
   removePaidMapLayers,
+  type SelectedMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
   updateWeatherOverlaysInMapLayers,
@@ -28,8 +28,8 @@ export class MapStyleBloc {
     get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 
-  readonly #layers: BehaviorSubject<MapLayers>
-  readonly layers: ObservableValue<MapLayers>
+  readonly #layers: BehaviorSubject<SelectedMapLayers>
+  readonly layers: ObservableValue<SelectedMapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
   /** Whether the user has a plan. Land information, contour lines and weather are only available with a plan. */
   readonly hasPlan: ObservableValue<boolean> = this.#hasPlan
@@ -43,7 +43,7 @@ export class MapStyleBloc {
     private readonly ownStyle?: MapStyle,
   ) {
     const style = ownStyle ?? choices.of(mapStyle).value
-    this.#layers = new BehaviorSubject<MapLayers>({
+    this.#layers = new BehaviorSubject<SelectedMapLayers>({
       style,
       month: latestSatelliteMonth(),
       hasContours: false,
@@ -87,7 +87,7 @@ export class MapStyleBloc {
     this.#update({ ...this.#layers.value, weatherTime })
   }
 
-  #update(layers: MapLayers): void {
+  #update(layers: SelectedMapLayers): void {
     if (!this.ownStyle && layers.style !== this.choices.of(mapStyle).value) this.choices.set(mapStyle, layers.style)
     this.#layers.next(layers)
   }

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { type Closable, DisposableResources } from '../../kernel/disposables'
+import { type DisposableResource, DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
@@ -17,13 +17,13 @@ import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_s
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
-const HeatMapSheet = createLazyComponent(() => import('./heat_map_sheet'))
+const HeatMapSheet = createLazyComponent(() => import('./heat_map_cameras_sheet'))
 
 /**
  * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them.
  * The map also moves to cameras that were chosen in the filter. For a single chosen camera, the sheet opens, too.
  */
-export function useHeatMapTaps(): (map: MapController) => Closable {
+export function useHeatMapTaps(): (map: MapController) => DisposableResource {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(HeatMapBloc)

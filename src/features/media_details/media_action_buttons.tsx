@@ -21,7 +21,7 @@ import styles from './media_action_buttons.module.css'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
-import { hasSeenPhotoColorizationHint, PhotoColorizationHint } from './photo_colorization_hint'
+import { PhotoColorizationHint, photoColorizationHintSeenPreference } from './photo_colorization_hint'
 
 interface Tool {
   readonly key: string
@@ -114,7 +114,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   const choices = useDependency(PreferenceStore)
   const ask = async () => {
     feedback.clearMessage()
-    if (!hasColors(item)) choices.set(hasSeenPhotoColorizationHint, true)
+    if (!hasColors(item)) choices.set(photoColorizationHintSeenPreference, true)
     try {
       await actions.recolor(item)
     } catch {

@@ -25,7 +25,7 @@ import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
-import { areAnimalRecognitionBoxesShown } from '../../storage/display_preferences'
+import { animalRecognitionBoxesPreference } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { addThousandsSeparators } from '../../utils/text'
@@ -49,7 +49,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
-import { LoadingMediaPagerItem, MediaPagerItem } from './media_pager_item'
+import { LoadingMoreMediaPagerItem, MediaPagerItem } from './media_pager_item'
 import { PhotoOrVideoRequestProgress } from './on_demand_progress'
 import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
@@ -103,14 +103,14 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: boolean }) {
   const gallery = useDependency(GalleryBloc)
   const { items, index, hasNext } = useObservableValue(useDependency(MediaDetailsBloc).place)
-  const [hasBoxes] = useStoredPreference(areAnimalRecognitionBoxesShown)
+  const [hasBoxes] = useStoredPreference(animalRecognitionBoxesPreference)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
     if (item)
       return <MediaPagerItem key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-    return isBehindLast && <LoadingMediaPagerItem key="waiting" offset={offset} />
+    return isBehindLast && <LoadingMoreMediaPagerItem key="waiting" offset={offset} />
   })
 }
 
@@ -236,7 +236,7 @@ function Position() {
 
 function BoxesButton() {
   const analytics = useDependency(AnalyticsUseCase)
-  const [isOn, setIsOn] = useStoredPreference(areAnimalRecognitionBoxesShown)
+  const [isOn, setIsOn] = useStoredPreference(animalRecognitionBoxesPreference)
   const toggle = () => {
     const action = isOn ? 'Disable Animal Recognition' : 'Enable Animal Recognition'
     analytics.track('Gallery Media Detail - Animal Recognition', { Action: action })

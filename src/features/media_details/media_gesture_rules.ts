@@ -41,7 +41,7 @@ export function getOverscrollOffset(beyond: number, size: number): number {
  * The offset of the information panel when it's open. The app bar, the image and the space below the image (`foot`)
  * then stay visible above the panel.
  */
-export function getInformationPanelOffsetWhenOpen({ width, height }: SizeInPixels, bar: number, foot = 0): number {
+export function getOpenedInformationPanelOffset({ width, height }: SizeInPixels, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)
 }
 

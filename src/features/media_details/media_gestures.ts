@@ -8,7 +8,7 @@ import {
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
-  type ImageViewport,
+  type ImageFrameDimensions,
   type ImageZoom,
   isZoomed,
   keepZoomedImageInFrame,
@@ -20,7 +20,7 @@ import { type ElementTransform, ElementTransformAnimator } from './element_trans
 import {
   defaultImageAspectRatio,
   getInformationPanelOffsetAfterDrag,
-  getInformationPanelOffsetWhenOpen,
+  getOpenedInformationPanelOffset,
   getOverscrollOffset,
   getPageChangeAfterDrag,
 } from './media_gesture_rules'
@@ -238,7 +238,7 @@ export class MediaGestures implements GestureHandlers {
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? getInformationPanelOffsetWhenOpen(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? getOpenedInformationPanelOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up when the information panel opens. The image ends directly below the app bar. */
@@ -252,7 +252,7 @@ export class MediaGestures implements GestureHandlers {
     return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }
 
-  get #frame(): ImageViewport {
+  get #frame(): ImageFrameDimensions {
     return {
       visible: this.#size,
       image: getImageSizeToFitFrame(this.#ratio, this.#size),

@@ -6,10 +6,10 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { ImageObjectUrlCache } from '../../media/image_object_url_cache'
 import { cacheKey } from '../../media/media_host'
 import type { RequestPriority } from '../../media/request_priority'
-import { useImageLoadingState } from '../../media/use_image_loading_state'
+import { useNetworkImage } from '../../media/use_network_image'
 import { type ColorizationType, getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
+import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_url'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -62,10 +62,10 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const smaller = getPreviewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
-  const small = useImageLoadingState(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
-  const whole = useImageLoadingState(wholeUrl, { group, order: 0 }, onExpired)
+  const small = useNetworkImage(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
+  const whole = useNetworkImage(wholeUrl, { group, order: 0 }, onExpired)
   const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, getColorizedPhotoUrl(item, version, part)) : ''
-  const colored = useImageLoadingState(coloredUrl, { group, order: 1 }, onExpired)
+  const colored = useNetworkImage(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
 
@@ -92,7 +92,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
         <img
           className={styles.picture}
           src={whole.url}
-          alt={part > 0 && isPhotoSeries(item) ? '' : describe(item)}
+          alt={part > 0 && isVideoShownAsPhotoSeries(item) ? '' : describe(item)}
           decoding="async"
           draggable={false}
           onLoad={measure}

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'reac
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
+import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_url'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
@@ -93,7 +93,7 @@ function Photo(props: ContentProps) {
   )
   return (
     <Zoomable {...props}>
-      {isPhotoSeries(item) ? (
+      {isVideoShownAsPhotoSeries(item) ? (
         <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} isEndless />
       ) : (
         picture(0)
@@ -160,7 +160,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
 }
 
 /** Shown after the last item while more items are loading. */
-export function LoadingMediaPagerItem({ offset }: { offset: number }) {
+export function LoadingMoreMediaPagerItem({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
       <div className={styles.waiting} {...getTestIdAttributes('mediaDetails_waiting')}>

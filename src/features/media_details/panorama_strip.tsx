@@ -2,7 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { useImageLoadingState } from '../../media/use_image_loading_state'
+import { useNetworkImage } from '../../media/use_network_image'
 import { getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
@@ -124,7 +124,7 @@ function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly p
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const version = useDisplayedNightPhotoVersion(item)
   const url = getColorizedPhotoUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
-  const picture = useImageLoadingState(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
+  const picture = useNetworkImage(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>
       {picture.status === 'shown' && <img src={picture.url} alt="" draggable={false} onError={picture.onBroken} />}

@@ -7,7 +7,7 @@ import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
 /** Whether the user already knows the button that colorizes photos: they have seen the hint or used the button. */
-export const hasSeenPhotoColorizationHint = definePhoneWidePreference('colorized_coachmark', z.boolean(), false)
+export const photoColorizationHintSeenPreference = definePhoneWidePreference('colorized_coachmark', z.boolean(), false)
 
 /**
  * A hint that explains how to switch between a photo's colorized versions. It's shown only once, at the first photo
@@ -15,7 +15,7 @@ export const hasSeenPhotoColorizationHint = definePhoneWidePreference('colorized
  */
 export function PhotoColorizationHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useDependency(AnalyticsUseCase)
-  const [isKnown, setIsKnown] = useStoredPreference(hasSeenPhotoColorizationHint)
+  const [isKnown, setIsKnown] = useStoredPreference(photoColorizationHintSeenPreference)
   const { first, second } = texts.colorsHint
   const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
   if (isKnown) return null

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { useImageLoadingState } from '../../media/use_image_loading_state'
+import { useNetworkImage } from '../../media/use_network_image'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanorama, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 import { getTagLabelAndColors, recognitionBoxes } from '../../models/gallery/recognized_animals_and_boxes'
@@ -24,7 +24,7 @@ const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
-  const original = useImageLoadingState(url, { group: 'mediaDetails', order: -1 })
+  const original = useNetworkImage(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<SizeInPixels>()
   const zone = isPanorama(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)

@@ -8,10 +8,10 @@ import { IconButton } from '../../widgets/touch/button'
 import { enterFullScreen, isFullScreenSupported, leaveFullScreen } from './full_screen'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './video_controls.module.css'
-import { formatPlayTime, type VideoPlayback } from './video_playback'
+import { formatPlayTime, type VideoPlaybackController } from './video_playback_controller'
 
 interface VideoControlsProps {
-  readonly playback: VideoPlayback
+  readonly playback: VideoPlaybackController
   /** Called when the user starts a video that the information panel covers. Must close the panel. */
   readonly onExpand: () => void
 }
@@ -68,7 +68,7 @@ function RoundButton({ icon, size, onTap, ...label }: RoundButtonProps) {
   )
 }
 
-function SeekBar({ playback }: { playback: VideoPlayback }) {
+function SeekBar({ playback }: { playback: VideoPlaybackController }) {
   const { position, duration } = useObservableValue(playback.state)
   const [dragged, setDragged] = useState<number>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

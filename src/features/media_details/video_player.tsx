@@ -14,7 +14,7 @@ import { mediaDetailsTexts } from './media_details_texts'
 import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
 import { VideoLoadingView } from './video_loading'
-import { VideoPlayback, type VideoUrlProvider } from './video_playback'
+import { VideoPlaybackController, type VideoUrlProvider } from './video_playback_controller'
 import styles from './video_player.module.css'
 
 interface VideoPlayerProps {
@@ -27,10 +27,10 @@ interface VideoPlayerProps {
 /** The video player. It covers the item's still image and exists only for the current item. */
 export function VideoPlayer({ item, ratio, gestures, onSize }: VideoPlayerProps) {
   const findAddress = useFindAddress(item)
-  const [playback, setPlayback] = useState<VideoPlayback>()
+  const [playback, setPlayback] = useState<VideoPlaybackController>()
   const attach = useCallback(
     (video: HTMLVideoElement) => {
-      const opened = new VideoPlayback(video, findAddress)
+      const opened = new VideoPlaybackController(video, findAddress)
       setPlayback(opened)
       return () => opened.dispose()
     },
@@ -54,7 +54,7 @@ export function VideoPlayer({ item, ratio, gestures, onSize }: VideoPlayerProps)
 
 interface OverlayProps {
   readonly item: GalleryItemModel
-  readonly playback: VideoPlayback
+  readonly playback: VideoPlaybackController
   readonly gestures: MediaGestures
   readonly ratio: number
 }

@@ -6,7 +6,7 @@ import type { ActivationModel } from '../../models/camera/device_activation_mode
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { openDeviceActivation } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
-import { CheckImeiUseCase, getImeiCheckProblem } from './scan/check_imei_use_case'
+import { CheckImeiUseCase, classifyImeiCheckError } from './scan/check_imei_use_case'
 import { extractImeiFromQrCode } from './scan/device_code'
 
 /**
@@ -32,7 +32,7 @@ export const deepLinkHandlers = [
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openDeviceActivation(get(Router), activation, listedDevice)
       } catch (error) {
-        feedback.showFailure(error, texts.codeProblems[getImeiCheckProblem(error)])
+        feedback.showFailure(error, texts.codeProblems[classifyImeiCheckError(error)])
       }
     },
   }),

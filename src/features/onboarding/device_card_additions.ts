@@ -4,14 +4,14 @@ import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
-import { DeviceReplacementProgress } from './card/replacement_progress'
+import { DeviceReplacementProgressStore } from './card/device_replacement_progress_store'
 import {
   canMovePlanToNewDevice,
   canResumeDeviceSetup,
-  isDeviceLocationMissing,
   MovePlanToNewDeviceButton,
   ResumeDeviceSetupButton,
   SetDeviceLocationButton,
+  shouldAskForDeviceLocation,
   trackAndResumeDeviceSetup,
 } from './card/setup_buttons'
 import { deviceActivationRoute } from './onboarding_routes'
@@ -24,8 +24,9 @@ export const deviceCardAdditions: readonly DeviceCardAddition[] = [
     place: 'above',
     key: 'replacement',
     isShown: (camera, { get }) =>
-      camera.activeDeviceReplacement !== undefined && get(DeviceReplacementProgress).noticeOf(camera) !== undefined,
-    changes: get => get(DeviceReplacementProgress).changes,
+      camera.activeDeviceReplacement !== undefined &&
+      get(DeviceReplacementProgressStore).noticeOf(camera) !== undefined,
+    changes: get => get(DeviceReplacementProgressStore).changes,
     heightPx: textScale => stripPx * textScale,
     Content: ReplacementStrip,
   },
@@ -48,5 +49,5 @@ export const deviceCardAdditions: readonly DeviceCardAddition[] = [
     },
   },
   { place: 'button', key: 'oldPlan', isShown: canMovePlanToNewDevice, Content: MovePlanToNewDeviceButton },
-  { place: 'button', key: 'place', isShown: isDeviceLocationMissing, Content: SetDeviceLocationButton },
+  { place: 'button', key: 'place', isShown: shouldAskForDeviceLocation, Content: SetDeviceLocationButton },
 ]

@@ -3,9 +3,9 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardAnalyticsStep,
+  CustomPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
   PlanPurchaseAnalyticsStepDetails,
-  PurchaseAnalyticsReporter,
 } from '../../domain/plans/purchase_reporters'
 import { provideInMultiPageFlowScope } from '../../kernel/scope'
 import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
@@ -50,7 +50,7 @@ interface ProblemPage {
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
 /** Sends the analytics events for the setup of a device. Their names depend on how the user started the setup. */
-export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReporter {
+export class DeviceOnboardingAnalyticsUseCase implements CustomPurchaseAnalyticsReporter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),

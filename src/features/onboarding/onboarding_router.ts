@@ -14,7 +14,7 @@ import type { Model } from '../../models/camera/product_model_and_device_type'
 import {
   deviceActivationRoute,
   getSimCardChoicePageArgsIfNeeded,
-  newDeviceDetailsRoute,
+  newOrReplacementChoiceRoute,
   onboardingFlow,
   simCardChoiceRoute,
 } from './onboarding_routes'
@@ -60,7 +60,7 @@ export class DeviceOnboardingRouter {
     if (choice) this.router.replace(simCardChoiceRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
-      this.router.replace(newDeviceDetailsRoute, { activation, replaceableDevices })
+      this.router.replace(newOrReplacementChoiceRoute, { activation, replaceableDevices })
     } else this.router.replace(deviceActivationRoute, { activation })
   }
 

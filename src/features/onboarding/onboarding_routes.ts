@@ -48,7 +48,7 @@ export interface ReplaceableDevicesArgs extends DeviceActivationArgs {
 }
 
 /** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
-export const newDeviceDetailsRoute = defineRoute<ReplaceableDevicesArgs>(
+export const newOrReplacementChoiceRoute = defineRoute<ReplaceableDevicesArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,

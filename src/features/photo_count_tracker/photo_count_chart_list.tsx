@@ -12,7 +12,7 @@ import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
 import { ChartCard } from '../../widgets/charts/chart_card'
 import { formatPhotoCountAxisLabel, getPhotoCountAxisRange } from '../../widgets/charts/chart_scale'
-import { WindRose } from '../../widgets/charts/wind_rose'
+import { DirectionFrequencyChart } from '../../widgets/charts/direction_frequency_chart'
 import { IconButton } from '../../widgets/touch/button'
 import { PhotoCountTable, photoCountColors } from './count_table'
 import { photoCountChartAnalyticsEventNames } from './photo_count_chart_event_names'
@@ -110,7 +110,7 @@ function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> 
   const { places, counts } = counted
   if (kind === 'direction' || kind === 'windDirection') {
     const byDirection = Object.fromEntries(windDirectionValues.map((direction, at) => [direction, counts[at]]))
-    return <WindRose title={title} counts={byDirection} colors={photoCountColors} />
+    return <DirectionFrequencyChart title={title} counts={byDirection} colors={photoCountColors} />
   }
   return (
     <BarChart

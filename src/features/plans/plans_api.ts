@@ -9,7 +9,7 @@ import {
   cameraPlanInfoRoute,
   type LiveViewReceiptArgumentsModel,
   liveViewActivationRoute,
-  type PlanLimitPageArgs,
+  type PlanLimitExceededPageArgs,
   paymentCardFormRoute,
   planLimitExceededRoute,
   subscriptionReceiptRoute,
@@ -74,7 +74,7 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
  */
 export async function requestMediaOrOfferHigherLimit(
   router: PageOpener,
-  args: PlanLimitPageArgs,
+  args: PlanLimitExceededPageArgs,
   ask: (force?: boolean) => Promise<boolean>,
 ): Promise<void> {
   let isAtLimit = await ask()

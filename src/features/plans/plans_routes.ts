@@ -85,7 +85,7 @@ export interface AddCardPageArgs {
 
 export type AddCardResult = 'success' | 'cancel'
 
-export interface PlanLimitPageArgs {
+export interface PlanLimitExceededPageArgs {
   readonly camera: AppCameraModel
   readonly itemType: ItemType
   readonly source: OnDemandPurchaseSource
@@ -95,12 +95,12 @@ export interface PlanLimitPageArgs {
  * How to repeat the request that exceeded the plan's limit. `again`: without changes. `forced`: the request also buys
  * the photo or video.
  */
-export type PlanLimitPageResult = 'again' | 'forced'
+export type PlanLimitExceededPageResult = 'again' | 'forced'
 
 /** Offers more photos or videos after a request has exceeded the plan. */
-export const planLimitExceededRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult>(
+export const planLimitExceededRoute = defineRoute<PlanLimitExceededPageArgs, PlanLimitExceededPageResult>(
   '/beyond_plan',
-  () => import('./plan_limit/plan_limit_page'),
+  () => import('./plan_limit/plan_limit_exceeded_page'),
   { enter: 'none', isTransparent: true },
 )
 

@@ -21,10 +21,10 @@ import {
   getWindSpeedAxisRange,
   percentAxisRange,
 } from '../../widgets/charts/chart_scale'
+import { DirectionFrequencyChart } from '../../widgets/charts/direction_frequency_chart'
 import { HighLowTemperatureChart } from '../../widgets/charts/high_low_temperature_chart'
 import { LineChart } from '../../widgets/charts/line_chart'
 import { PressureTrendIcons, WindDirectionArrows } from '../../widgets/charts/wind_and_pressure_icons'
-import { WindRose } from '../../widgets/charts/wind_rose'
 import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
 import { weatherStationTexts as texts } from './remote_weather_station_texts'
 import type { WeatherStationChartData, WeatherValuesByTimeSlot } from './weather_station_chart_data'
@@ -58,7 +58,7 @@ export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodPro
       <Wind {...chartProps} />
       {!isSingleDayPeriod(series.type) && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
-          <WindRose title={texts.windDirection} counts={series.directions} />
+          <DirectionFrequencyChart title={texts.windDirection} counts={series.directions} />
         </ChartCard>
       )}
       <Humidity {...chartProps} />

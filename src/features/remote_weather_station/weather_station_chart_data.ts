@@ -1,5 +1,5 @@
 import type {
-  AggregatedWeatherValueKind,
+  AggregatedWeatherValueKey,
   WeatherStationReading,
   WeatherStationReadingHistory,
 } from '../../cloud/api_calls/remote_weather_station'
@@ -51,7 +51,7 @@ type Read = (reading: WeatherStationReading) => number | undefined
 
 const readValue: Read = ({ value }) => value
 const readPart =
-  (key: AggregatedWeatherValueKind): Read =>
+  (key: AggregatedWeatherValueKey): Read =>
   ({ parts }) =>
     parts.findLast(each => each.key === key)?.value
 

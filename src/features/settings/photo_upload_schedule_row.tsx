@@ -10,7 +10,7 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import styles from './photo_upload_schedule_row.module.css'
 import { settingsTexts as texts } from './settings_texts'
 import { formatTimeSettingForDisplay, useTimePicker } from './time_setting_row'
-import { formatTimeSlots, parseTimeSlots } from './time_slots'
+import { parseTimeSlots, serializeTimeSlots } from './time_slots'
 import { useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
 const choices = ['scheduledTimeSlots', 'eachDetection', 'noTransmission'] as const
@@ -61,7 +61,7 @@ function TransmissionDialog({ argument: value, close }: DialogProps<Transmission
   const [frequency, setFrequency] = useState(value?.frequency)
   const [slots, setSlots] = useState(() => parseTimeSlots(value?.slots ?? ''))
   const name = useId()
-  const save = () => close(frequency && { frequency, slots: formatTimeSlots(slots) })
+  const save = () => close(frequency && { frequency, slots: serializeTimeSlots(slots) })
   return (
     <EditorDialog title={texts.transmission} onCancel={() => close()} onSave={save}>
       <div className={styles.choices} role="radiogroup" aria-label={texts.transmission}>

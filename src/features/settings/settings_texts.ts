@@ -1,7 +1,7 @@
 import { feedTypeTexts } from '../../domain/devices/settings/feed_type_texts'
 import {
   carrierNames,
-  deviceSettingNames,
+  deviceSettingNameTexts,
   deviceSettingUnitTexts,
   deviceSettingValueTexts,
   onOffHighLowTexts,
@@ -10,7 +10,7 @@ import {
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const settingsTexts = defineTexts({
-  ...deviceSettingNames,
+  ...deviceSettingNameTexts,
   ...onOffHighLowTexts,
   title: 'Settings',
   settingsLoadFailed: 'The settings didn’t load.',

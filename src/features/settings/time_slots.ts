@@ -12,4 +12,4 @@ export function parseTimeSlots(text: string): readonly string[] {
 }
 
 /** Formats times for the device: sorted and without duplicates. */
-export const formatTimeSlots = (slots: readonly string[]): string => [...new Set(slots)].toSorted().join(',')
+export const serializeTimeSlots = (slots: readonly string[]): string => [...new Set(slots)].toSorted().join(',')

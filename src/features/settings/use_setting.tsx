@@ -79,7 +79,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
   const bloc = useDependency(SettingsBloc)
   const { device, canChange } = useDeviceSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const copy = useCopySettingToOtherCameras()
+  const copy = useCreateSettingCopyControls()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
   const copying =
@@ -149,7 +149,7 @@ interface Copying<T> {
  * Lets the user copy the value of a setting to other cameras. The user chooses the cameras in a panel below the editor,
  * or in a dialog that is offered after saving.
  */
-export function useCopySettingToOtherCameras() {
+export function useCreateSettingCopyControls() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

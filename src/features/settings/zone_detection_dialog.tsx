@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
+import { allDetectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import type { DialogProps } from '../../kernel/feedback'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import text from '../../theme/text.module.css'
@@ -46,7 +46,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   const toggle = (cell: number) =>
     set(cells.includes(cell) ? cells.filter(each => each !== cell) : [...cells, cell].toSorted((a, b) => a - b))
   const reset = () => {
-    set(detectionZoneCellNumbers)
+    set(allDetectionZoneCellNumbers)
     onReset(shown)
   }
   const show = (zone: number) => {
@@ -59,7 +59,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
       <div className={styles.picture}>
         <Picture source={pictures[shown]} />
         <div className={styles.cells}>
-          {detectionZoneCellNumbers.map(cell => (
+          {allDetectionZoneCellNumbers.map(cell => (
             <button
               key={cell}
               type="button"
@@ -74,7 +74,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
         <span className={isLastCell ? styles.warning : undefined} role="status">
           {isLastCell ? texts.lastCell : texts.cells(cells.length)}
         </span>
-        <Button disabled={cells.length === detectionZoneCellNumbers.length} onClick={reset}>
+        <Button disabled={cells.length === allDetectionZoneCellNumbers.length} onClick={reset}>
           {texts.watchAll}
         </Button>
       </div>

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getDetectionZoneCount } from '../../domain/devices/settings/setting_factory'
-import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
+import { allDetectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -17,7 +17,7 @@ import { type EnabledDetectionCellsByZone, ZoneDetectionDialog } from './zone_de
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
 const zonesText = (zones: EnabledDetectionCellsByZone): string =>
-  zones.every(cells => cells.length === detectionZoneCellNumbers.length)
+  zones.every(cells => cells.length === allDetectionZoneCellNumbers.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
@@ -36,7 +36,7 @@ export function ZoneDetectionSettingRow() {
     copiedAs: 'zoneDetection',
   })
   const edit = async (
-    value: EnabledDetectionCellsByZone = Array.from({ length: count }, () => detectionZoneCellNumbers),
+    value: EnabledDetectionCellsByZone = Array.from({ length: count }, () => allDetectionZoneCellNumbers),
     panel?: SettingEditorExtraPanel<EnabledDetectionCellsByZone>,
   ) => {
     const onReset = (zone: number) =>

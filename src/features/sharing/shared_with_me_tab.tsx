@@ -9,7 +9,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
+import { ReceivedDeviceShareInviteList } from '../../widgets/sharing/received_device_share_invite_list'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './shared_access_page.module.css'
@@ -27,7 +27,7 @@ export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
   const hasInvites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites).length > 0
   return (
     <>
-      <DeviceShareInviteList />
+      <ReceivedDeviceShareInviteList />
       {cameras.length === 0 && !hasInvites && (
         <PlaceholderWidget
           image={Users}

@@ -7,7 +7,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { LaunchScreen } from '../../platform/launch_screen'
+import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import text from '../../theme/text.module.css'
 import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { Logo, WordMark } from '../../widgets/frames/logo'
@@ -28,7 +28,7 @@ export default function LaunchPage() {
 
   useEffect(() => void tokens.isLocked().then(setIsLocked), [tokens])
   useEffect(() => {
-    LaunchScreen.release()
+    LaunchScreenController.release()
     analytics.track('Welcome Screen')
     // Finding out the time zone is slow the first time. Do this now, so that the help and sign-up pages don't have to
     // wait for it.

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { openExternalUrl } from '../../platform/external_links'
-import { LaunchScreen } from '../../platform/launch_screen'
+import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
@@ -13,7 +13,7 @@ import { signInTexts as texts } from './sign_in_texts'
 /** Shown instead of the app if the server no longer supports this version. The user can only update. */
 export default function NewAppVersionPage() {
   const [hasTried, setHasTried] = useState(false)
-  useEffect(() => LaunchScreen.release(), [])
+  useEffect(() => LaunchScreenController.release(), [])
   const gotoAppMarket = () => {
     if (!openExternalUrl(appBuildTimeSettings.storeUrl)) AppLogger.d('Failed to open market')
     // The page can't find out whether the app store has opened, so from now on it also shows the store's address.

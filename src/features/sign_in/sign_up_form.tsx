@@ -6,7 +6,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckBox } from '../../widgets/fields/check_box'
-import { FormField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_field'
+import { FormTextField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_text_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
@@ -95,16 +95,21 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   return (
     <PageFrame title={texts.actionSignUp} actions={<PopUpHelpAction page="signup" />} bottom={isEu && buttons}>
       <form id={id} ref={form} className={styles.form} onSubmit={submit} onKeyDown={focusNextFieldOnEnter} noValidate>
-        <FormField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...fieldProps('name')} />
-        <FormField label={texts.signUpLastName} autoComplete="family-name" {...name} {...fieldProps('lastName')} />
-        <FormField
+        <FormTextField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...fieldProps('name')} />
+        <FormTextField label={texts.signUpLastName} autoComplete="family-name" {...name} {...fieldProps('lastName')} />
+        <FormTextField
           label={texts.loginEmail}
           autoComplete="username"
           {...email}
           {...fieldProps('email')}
           error={isTaken ? texts.signUpUserHasAlreadyExits : undefined}
         />
-        <FormField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...fieldProps('repeatedEmail')} />
+        <FormTextField
+          label={texts.signUpConfirmEmail}
+          autoComplete="off"
+          {...email}
+          {...fieldProps('repeatedEmail')}
+        />
         <PhoneNumberField
           wasSubmitted={wasSubmitted}
           initialNumber={draft.phone}

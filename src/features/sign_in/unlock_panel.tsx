@@ -5,7 +5,7 @@ import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { LaunchScreen } from '../../platform/launch_screen'
+import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
@@ -34,7 +34,7 @@ export function BiometricUnlockPanel({ opensAutomatically }: { readonly opensAut
     router.navigate(camerasRoute)
   }, [biometry, auth, tokens, analytics, router])
   useEffect(() => {
-    LaunchScreen.release()
+    LaunchScreenController.release()
     void tokens.isLocked().then(isLocked => {
       setState(isLocked ? 'locked' : 'open')
       if (isLocked && opensAutomatically) void unlock()

@@ -9,7 +9,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
-import { addTagToSelection, getSelectableTags } from './tag_selection'
+import { addToSelectedTags, getSelectableTags } from './tag_selection'
 import type { TagFilterPageArgs } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -54,7 +54,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
       <UnchosenTagLists
         offered={available => getSelectableTags(available, { isUsedOnly: true })}
         chosen={chosen}
-        onAdd={tag => setChosen(addTagToSelection(chosen, tag))}
+        onAdd={tag => setChosen(addToSelectedTags(chosen, tag))}
       />
     </PageFrame>
   )

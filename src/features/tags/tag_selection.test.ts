@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import {
-  addTagToSelection,
-  findTagByName,
+  addToSelectedTags,
+  getExistingOrNewTag,
   getSelectableTags,
-  isTagLimitReached,
+  isTagLimitPerItemReached,
   suggestTagNames,
 } from './tag_selection'
 
@@ -20,13 +20,13 @@ it('offers animals and custom tags separately, without duplicates', () => {
 
 it('allows up to ten tags, without duplicates', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
-  expect([isTagLimitReached([...nine, '1'], []), isTagLimitReached(nine, ['new'])]).toEqual([false, true])
-  expect(addTagToSelection(['Deer'], 'DEER')).toEqual(['Deer'])
+  expect([isTagLimitPerItemReached([...nine, '1'], []), isTagLimitPerItemReached(nine, ['new'])]).toEqual([false, true])
+  expect(addToSelectedTags(['Deer'], 'DEER')).toEqual(['Deer'])
 })
 
 it('finds tags by the names that the app displays', () => {
   const suggested = (typed: string) => suggestTagNames(getSelectableTags(known), ['Deer'], typed)
   expect([suggested(' t'), suggested('it')]).toEqual([[], ['Whitetail Buck', 'Split G2']])
-  const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => findTagByName(known, name))
+  const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => getExistingOrNewTag(known, name))
   expect(named).toEqual(['White Tail Buck', 'White Tail Buck', 'Drop tine'])
 })

@@ -1,4 +1,4 @@
-import { type AvailableTags, isSameTag } from '../../domain/gallery/tags_use_case'
+import { isSameTag, type SystemAndUserTags } from '../../domain/gallery/tags_use_case'
 import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 
 /** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
@@ -21,7 +21,7 @@ const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTa
  * the animals. Upper and lower case don't matter.
  */
 export function getSelectableTags(
-  { system, user }: AvailableTags,
+  { system, user }: SystemAndUserTags,
   { existing = [], isUsedOnly = false }: OfferOptions = {},
 ): SelectableTags {
   const isNew = (tag: string) => !has(existing, tag)
@@ -33,10 +33,10 @@ export function getSelectableTags(
 
 const maxTagsPerItem = 10
 
-export const isTagLimitReached = (existing: readonly string[], chosen: readonly string[]): boolean =>
+export const isTagLimitPerItemReached = (existing: readonly string[], chosen: readonly string[]): boolean =>
   new Set(existing).size + chosen.length >= maxTagsPerItem
 
-export const addTagToSelection = (chosen: readonly string[], tag: string): readonly string[] =>
+export const addToSelectedTags = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
 const nameOf = (tag: string) => getTagLabelAndColors(tag).label
@@ -60,7 +60,7 @@ export function suggestTagNames(
  * Returns the existing tag for a typed name, or the name itself as a new tag. Also finds tags by the name that the app
  * displays, which can differ from the server's.
  */
-export const findTagByName = ({ system, user }: AvailableTags, name: string): string =>
+export const getExistingOrNewTag = ({ system, user }: SystemAndUserTags, name: string): string =>
   [...system, ...user].find(tag => isSameTag(tag, name) || isSameTag(nameOf(tag), name)) ?? name
 
 export const isTagChosen = has

@@ -11,10 +11,10 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
 import {
-  addTagToSelection,
-  findTagByName,
+  addToSelectedTags,
+  getExistingOrNewTag,
   getSelectableTags,
-  isTagLimitReached,
+  isTagLimitPerItemReached,
   suggestTagNames,
 } from './tag_selection'
 import styles from './tags_page.module.css'
@@ -42,19 +42,19 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const save = () => {
     // Also adds the text that is still in the field, in case the user has forgotten to confirm it.
     const hasTypedTag = isValidTag(typed)
-    if (hasTypedTag && isTagLimitReached(existing, chosen)) return setRefused(true)
-    const all = hasTypedTag ? addTagToSelection(chosen, findTagByName(available, typed.trim())) : chosen
+    if (hasTypedTag && isTagLimitPerItemReached(existing, chosen)) return setRefused(true)
+    const all = hasTypedTag ? addToSelectedTags(chosen, getExistingOrNewTag(available, typed.trim())) : chosen
     track('Save', all)
     close(all)
   }
 
   const add = (tag: string) => {
-    const isTooMany = isTagLimitReached(existing, chosen)
+    const isTooMany = isTagLimitPerItemReached(existing, chosen)
     setRefused(isTooMany)
-    if (!isTooMany) setChosen(addTagToSelection(chosen, tag))
+    if (!isTooMany) setChosen(addToSelectedTags(chosen, tag))
   }
   const addTyped = (name: string) => {
-    const tag = findTagByName(available, name)
+    const tag = getExistingOrNewTag(available, name)
     analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
     add(tag)
   }

@@ -1,13 +1,13 @@
 import { reportError } from '../../kernel/error_reporting'
 import { loadMapStyleDocument } from '../engine/base_style'
-import { MapOverlayFactory } from './overlay_factory'
+import { TileOverlayFactory } from './tile_overlay_factory'
 import { createVectorMapOverlay } from './vector_overlay'
 
 /**
  * An overlay with a fixed URL, such as lidar or contour lines. The URL either leads to a map style, or is a template
  * for the URLs of the tiles.
  */
-export class CommonOverlaysFactory extends MapOverlayFactory {
+export class CommonOverlaysFactory extends TileOverlayFactory {
   #loading = new AbortController()
 
   setShown(isShown: boolean): void {

@@ -2,7 +2,7 @@ import { destination } from '@turf/turf'
 import type { Feature, Position } from 'geojson'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { createGeoJsonFeature } from '../engine/feature_source'
-import { convertCoordinatesToGeoJson } from '../geometry/measurer'
+import { convertCoordinatesToGeoJsonPosition } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_direction_cones'
 
 /**
@@ -40,7 +40,7 @@ export function getHeatMapConeLengthFeet(radius: number, ratio: number, growth: 
 
 /** A sector of 60° with its tip at the camera. */
 export function createCircleSectorOutline(tip: LocationCoordinates, reach: number, angle: number): Position[] {
-  const start = convertCoordinatesToGeoJson(tip)
+  const start = convertCoordinatesToGeoJsonPosition(tip)
   const arc = Array.from({ length: 21 }, (_, step) => placeAt(tip, reach, angle - 30 + 3 * step))
   return [start, ...arc, start]
 }
@@ -52,7 +52,7 @@ function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeM
 }
 
 const placeAt = (from: LocationCoordinates, feet: number, bearing: number): Position =>
-  destination(convertCoordinatesToGeoJson(from), feet, bearing, { units: 'feet' }).geometry.coordinates
+  destination(convertCoordinatesToGeoJsonPosition(from), feet, bearing, { units: 'feet' }).geometry.coordinates
 
 interface Camera extends LocationCoordinates {
   readonly id: string
@@ -97,7 +97,11 @@ export function createHeatMapConeGeoJson(cone: ConePart): Feature {
   const { id, part, radius, ratio, growth, angle, value, size } = cone
   const properties = { part, ratio, angle, value, size }
   if (part === 'direction')
-    return createGeoJsonFeature(id, { type: 'Point', coordinates: convertCoordinatesToGeoJson(cone) }, properties)
+    return createGeoJsonFeature(
+      id,
+      { type: 'Point', coordinates: convertCoordinatesToGeoJsonPosition(cone) },
+      properties,
+    )
   if (part === 'number') {
     return createGeoJsonFeature(id, { type: 'Point', coordinates: labelPoint(cone, radius, cone, growth) }, properties)
   }

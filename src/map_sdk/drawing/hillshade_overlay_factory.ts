@@ -1,6 +1,6 @@
 import { elevationTilesetUrl } from '../engine/base_style'
 import { MapFactory } from '../map_factory'
-import type { HexColorValue, MapFeatureDisplayOptions } from '../map_features_and_services'
+import type { HexColorStringOrNumber, MapFeatureDisplayOptions } from '../map_features_and_services'
 
 /** Shades the terrain with light and shadow. */
 export class HillshadeOverlayFactory extends MapFactory {
@@ -44,7 +44,7 @@ function paintOf(properties: MapFeatureDisplayOptions): object {
 }
 
 /** Converts "#918989", "0x918989" or a number to a CSS color. Drops an alpha value at the start. */
-function cssColor(color: HexColorValue): string {
+function cssColor(color: HexColorStringOrNumber): string {
   const digits = typeof color === 'number' ? color.toString(16) : color.replace(/^(#|0?x)/i, '')
   return `#${digits.padStart(6, '0').slice(-6)}`
 }

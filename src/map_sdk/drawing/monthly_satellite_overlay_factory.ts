@@ -1,9 +1,9 @@
-import { MapOverlayFactory } from './overlay_factory'
+import { TileOverlayFactory } from './tile_overlay_factory'
 
 export const firstSatelliteImageMonth = { year: 2017, month: 2 }
 
 /** Shows satellite images of one month. */
-export class MonthlySatelliteOverlayFactory extends MapOverlayFactory {
+export class MonthlySatelliteOverlayFactory extends TileOverlayFactory {
   /** Throws a `RangeError` for months before `firstSatelliteImageMonth` and in the future. */
   setMonth(month: Pick<Temporal.PlainYearMonth, 'year' | 'month'>): void {
     const { url } = this.feature

@@ -1,7 +1,7 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { getDistanceToAreaEdge } from '../geometry/distances'
-import { containsPoint, convertAreaToGeoJson, polygonArea } from '../geometry/measurer'
+import { getMercatorDistanceToOutline } from '../geometry/distances'
+import { containsPoint, convertPolygonRingsToGeoJson, polygonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
 import { assignAreaStackingLevels } from './area_levels'
 import { zIndexPrefixByShapeKind } from './map_drawing_order'
@@ -19,7 +19,7 @@ import { isDrawablePolygon, type PolygonModel } from './shape_models'
 type OrderedPolygon = PolygonModel & { readonly zIndex: number }
 
 const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number }) =>
-  createGeoJsonFeature(area.id, convertAreaToGeoJson(area.points), {
+  createGeoJsonFeature(area.id, convertPolygonRingsToGeoJson(area.points), {
     ...getLineStyleWithDefaults(area),
     fillColor: area.fillColor ?? 'transparent',
     zIndex: area.zIndex,
@@ -78,7 +78,9 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
   override onTap({ point }: MapTap): boolean {
     const hits = this.#polygons.filter(area => this.isTappable(area) && containsPoint(area.points, point))
     const [highest] = hits.sort(
-      (a, b) => b.zIndex - a.zIndex || getDistanceToAreaEdge(point, a.points) - getDistanceToAreaEdge(point, b.points),
+      (a, b) =>
+        b.zIndex - a.zIndex ||
+        getMercatorDistanceToOutline(point, a.points) - getMercatorDistanceToOutline(point, b.points),
     )
     if (!highest || !this.onPolygonTap) return false
     this.onPolygonTap(highest)

@@ -1,6 +1,6 @@
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { getDistanceToLine, getLineTapToleranceMeters } from '../geometry/distances'
-import { convertCoordinatesToGeoJson, lineLength } from '../geometry/measurer'
+import { getLineTapToleranceMeters, getMercatorDistanceToLine } from '../geometry/distances'
+import { convertCoordinatesToGeoJsonPosition, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { zIndexPrefixByShapeKind } from './map_drawing_order'
@@ -19,7 +19,7 @@ type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 const drawLine = (line: OrderedPolyline) =>
   createGeoJsonFeature(
     line.id,
-    { type: 'LineString', coordinates: line.points.map(convertCoordinatesToGeoJson) },
+    { type: 'LineString', coordinates: line.points.map(convertCoordinatesToGeoJsonPosition) },
     { ...getLineStyleWithDefaults({ lineColor: 'black', ...line }), zIndex: line.zIndex },
   )
 
@@ -63,7 +63,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     const toleranceM = getLineTapToleranceMeters(this.view.cameraState.value.zoom)
     const near = this.#lines.items
       .filter(line => this.isTappable(line))
-      .map(line => ({ line, distance: getDistanceToLine(point, line.points) }))
+      .map(line => ({ line, distance: getMercatorDistanceToLine(point, line.points) }))
       .filter(({ distance }) => distance <= toleranceM)
     const [nearest] = near.sort((a, b) => a.distance - b.distance)
     if (nearest) this.onLineTap(nearest.line)

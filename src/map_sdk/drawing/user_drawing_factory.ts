@@ -1,7 +1,7 @@
 import type { Subscription } from 'rxjs'
 import { isSameAs } from '../../models/location_coordinates'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { convertAreaToGeoJson, convertCoordinatesToGeoJson } from '../geometry/measurer'
+import { convertCoordinatesToGeoJsonPosition, convertPolygonRingsToGeoJson } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
 import {
@@ -34,8 +34,8 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
   createGeoJsonFeature(
     id,
     isArea
-      ? convertAreaToGeoJson([points])
-      : { type: 'LineString', coordinates: points.map(convertCoordinatesToGeoJson) },
+      ? convertPolygonRingsToGeoJson([points])
+      : { type: 'LineString', coordinates: points.map(convertCoordinatesToGeoJsonPosition) },
     {
       ...getLineStyleWithDefaults({ lineColor: fallbackColor, ...line }),
       fillColor,

@@ -1,5 +1,5 @@
 import { urlSuffixRequiringFreshData } from '../engine/cached_fetch'
-import { MapOverlayFactory } from './overlay_factory'
+import { TileOverlayFactory } from './tile_overlay_factory'
 
 /** Weather overlays and their codes at the weather service. */
 const weatherParams = {
@@ -16,7 +16,7 @@ export type WeatherParams = keyof typeof weatherParams
 const updateIntervalMs = 5 * 60_000
 
 /** Shows rain, snow, fires and other weather over the map, now or at another time. */
-export class WeatherOverlayFactory extends MapOverlayFactory {
+export class WeatherOverlayFactory extends TileOverlayFactory {
   /** Shows the given kinds of weather, or the rain radar if `params` is empty. */
   setWeather(params: readonly WeatherParams[], minutesFromNow = 0): void {
     const { url } = this.feature

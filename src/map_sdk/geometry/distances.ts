@@ -19,7 +19,7 @@ function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
  * Returns the distance from a point to a line, in meters of the Mercator projection (see `project`). Infinite if the
  * line has fewer than two points.
  */
-export function getDistanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
+export function getMercatorDistanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)
   const corners = line.map(project)
   return corners
@@ -38,8 +38,8 @@ function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [
 }
 
 /** Returns the distance to the nearest edge of an area's outline or holes, in projected meters. */
-export function getDistanceToAreaEdge(point: LocationCoordinates, rings: PolygonRings): number {
-  return Math.min(...rings.map(ring => getDistanceToLine(point, [...ring, ...ring.slice(0, 1)])))
+export function getMercatorDistanceToOutline(point: LocationCoordinates, rings: PolygonRings): number {
+  return Math.min(...rings.map(ring => getMercatorDistanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 
 /** Returns how far from a line the user can tap to select it, in meters of the Mercator projection. */

@@ -1,9 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
-import { getDistanceToAreaEdge, getDistanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
+import {
+  getLineTapToleranceMeters,
+  getMercatorDistanceToLine,
+  getMercatorDistanceToOutline,
+  metersPerPixel,
+} from './distances'
 import {
   containsPoint,
-  convertAreaToGeoJson,
+  convertPolygonRingsToGeoJson,
   holesInsideOuterRing,
   isOutlineSelfCrossing,
   polygonArea,
@@ -62,8 +67,8 @@ describe('areas', () => {
   })
 
   it('splits a self-crossing outline into two polygons', () => {
-    expect(convertAreaToGeoJson([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
-    expect(convertAreaToGeoJson([square(0, 1)]).type).toBe('Polygon')
+    expect(convertPolygonRingsToGeoJson([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
+    expect(convertPolygonRingsToGeoJson([square(0, 1)]).type).toBe('Polygon')
   })
 
   it('detects outlines that cross themselves', () => {
@@ -92,14 +97,14 @@ describe('distances', () => {
   it('accepts taps up to two meters from a line at zoom 20, and further away at lower zooms', () => {
     const tap = { lon: 0, lat: 0 }
     const lineAt = (lat: number) => ring([-0.001, lat], [0.001, lat])
-    expect(getDistanceToLine(tap, lineAt(0.0000135))).toBeLessThan(getLineTapToleranceMeters(20))
-    expect(getDistanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(getLineTapToleranceMeters(20))
+    expect(getMercatorDistanceToLine(tap, lineAt(0.0000135))).toBeLessThan(getLineTapToleranceMeters(20))
+    expect(getMercatorDistanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(getLineTapToleranceMeters(20))
     expect(getLineTapToleranceMeters(10)).toBeCloseTo(806.9, 1)
-    expect(getDistanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
+    expect(getMercatorDistanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
   })
 
   it('measures the distance to the nearest edge, including the one that closes the ring', () => {
-    expect(getDistanceToAreaEdge({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
+    expect(getMercatorDistanceToOutline({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
   })
 
   it('halves the meters per pixel at 60° north', () => {

@@ -5,11 +5,11 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 /** The first ring is the outline, the others are holes. */
 export type PolygonRings = readonly (readonly LocationCoordinates[])[]
 
-export const convertCoordinatesToGeoJson = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
+export const convertCoordinatesToGeoJsonPosition = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
 /** Repeats the first point at the end, as GeoJSON requires. */
 function closedRing(ring: readonly LocationCoordinates[]): Position[] {
-  const positions = ring.map(convertCoordinatesToGeoJson)
+  const positions = ring.map(convertCoordinatesToGeoJsonPosition)
   const [first, last] = [positions[0], positions.at(-1)]
   const isClosed = first?.[0] === last?.[0] && first?.[1] === last?.[1]
   return first && !isClosed ? [...positions, first] : positions
@@ -21,7 +21,7 @@ const toGeoJsonPolygon = (rings: PolygonRings): Polygon => ({ type: 'Polygon', c
  * Converts an area to GeoJSON. Splits an outline that crosses itself, since the engine doesn't draw a figure eight
  * whose halves are equally large.
  */
-export function convertAreaToGeoJson(rings: PolygonRings): Polygon | MultiPolygon {
+export function convertPolygonRingsToGeoJson(rings: PolygonRings): Polygon | MultiPolygon {
   const polygon = toGeoJsonPolygon(rings)
   const [outline, ...holes] = rings
   if (!outline || holes.length > 0 || !isOutlineSelfCrossing(outline)) return polygon
@@ -59,7 +59,11 @@ export function lineLength(points: readonly LocationCoordinates[]): number {
     .reduce(
       (sum, point, index) =>
         sum +
-        distance(convertCoordinatesToGeoJson(points[index] ?? point), convertCoordinatesToGeoJson(point), inMeters),
+        distance(
+          convertCoordinatesToGeoJsonPosition(points[index] ?? point),
+          convertCoordinatesToGeoJsonPosition(point),
+          inMeters,
+        ),
       0,
     )
 }
@@ -80,7 +84,7 @@ export function isOutlineSelfCrossing(ring: readonly LocationCoordinates[]): boo
 /** Whether a point is inside an area. A point on the outline counts as inside, a point in a hole doesn't. */
 export function containsPoint(rings: PolygonRings, point: LocationCoordinates): boolean {
   const closed = rings.map(closedRing).filter(({ length }) => length >= 4)
-  return closed.length > 0 && booleanPointInPolygon(convertCoordinatesToGeoJson(point), toPolygon(closed))
+  return closed.length > 0 && booleanPointInPolygon(convertCoordinatesToGeoJsonPosition(point), toPolygon(closed))
 }
 
 /** Whether the holes of an area are inside its outline. Checks only the corners of the holes. */

@@ -53,8 +53,8 @@ function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
   return willPause ? plan.expirationDate : undefined
 }
 
-export const getLiveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>
+export const getLiveViewSecondsLeftInPlan = (subscription: AppCameraSubscriptionModel): number =>
   Math.max(0, (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0))
 
 export const isLiveViewTimeLow = (subscription: AppCameraSubscriptionModel | undefined): boolean =>
-  subscription?.liveViewSubscriptionEnabled === true && getLiveViewSecondsLeft(subscription) <= lowLiveViewSeconds
+  subscription?.liveViewSubscriptionEnabled === true && getLiveViewSecondsLeftInPlan(subscription) <= lowLiveViewSeconds

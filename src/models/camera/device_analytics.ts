@@ -1,5 +1,5 @@
 import type { AppCameraModel } from './app_camera_model'
-import { getLiveViewSecondsLeft } from './camera_subscription'
+import { getLiveViewSecondsLeftInPlan } from './camera_subscription'
 import { is360Camera } from './device_kind'
 import type { SignalStrength } from './device_status'
 
@@ -40,7 +40,7 @@ export function deviceInfoProperties(camera: AppCameraModel | undefined, measure
     'Device Battery level': measured.battery ?? camera?.batteryPercentage ?? '',
     'Storage Level': freeSpace === undefined ? '' : Math.trunc(Math.min(100, Math.max(0, 100 - freeSpace))),
     'Solar Battery Level': measured.solar ?? camera?.solar ?? '',
-    'Live View Seconds Left': camera?.subscription ? getLiveViewSecondsLeft(camera.subscription) : '',
+    'Live View Seconds Left': camera?.subscription ? getLiveViewSecondsLeftInPlan(camera.subscription) : '',
     'Network level': networkLevels[camera?.signal ?? 'unknown'],
     'Camera S/W version': camera?.firmware ?? '',
     ...(orientation && { 'Device Orientation': orientation }),

@@ -42,7 +42,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     canBeReactivated: false,
     isLimitReached: false,
     is4K: false,
-    ...getCameraFieldsFromRegistration(camera),
+    ...getCameraFieldsFromRegisteredDevice(camera),
     ...(status && getCameraFieldsFromStatus(status)),
     ...(feederStateModel && getCameraFieldsFromFeederState(feederStateModel)),
     ...(subscription && getCameraFieldsFromPlan(subscription, camera)),
@@ -50,7 +50,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
   } as AppCameraModel
 }
 
-export function getCameraFieldsFromRegistration(camera: CameraModel) {
+export function getCameraFieldsFromRegisteredDevice(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
     id: camera.physicalDeviceIdentifier,

@@ -1,7 +1,7 @@
 import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import type { AppCameraModel } from './app_camera_model'
 import { hasEnoughBatteryForLiveView } from './battery'
-import { getLiveViewSecondsLeft } from './camera_subscription'
+import { getLiveViewSecondsLeftInPlan } from './camera_subscription'
 import { hasPermission } from './device_access_rights'
 import { supportsLiveView } from './device_kind'
 import type { OnDemandState } from './photo_and_video_request_state'
@@ -60,7 +60,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
   if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
   if (!hasEnoughBatteryForLiveView(camera)) return 'lowBattery'
-  if (subscription && getLiveViewSecondsLeft(subscription) === 0) return 'outOfMinutes'
+  if (subscription && getLiveViewSecondsLeftInPlan(subscription) === 0) return 'outOfMinutes'
   if (isCameraNotReady) return 'cameraNotReady'
   if (camera.isForeign || base !== 'active') return base
   if (lowMinutesPopupType === 'tenMinutes') return 'left10minutes'
@@ -77,7 +77,7 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   if (!supportsLiveView(model) || !subscription) return false
   if (!isForeign) return subscription.liveViewSupported
   const isPaid = subscription.subscriptionStatus !== 'activeNotPaid'
-  const hasMinutes = subscription.liveViewEnabled && getLiveViewSecondsLeft(subscription) > 0
+  const hasMinutes = subscription.liveViewEnabled && getLiveViewSecondsLeftInPlan(subscription) > 0
   return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
 

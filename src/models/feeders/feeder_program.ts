@@ -23,7 +23,7 @@ export const FeedingDay = defineServerEnum({
 export type FeedingDay = (typeof FeedingDay.members)[number]
 
 /** Day of the week, from 1 for Monday to 7 for Sunday. */
-export const getDayOfWeekNumber = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
+export const getIsoWeekdayNumber = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
 
 /** A feeding time of a program, in the local time of each feeder. */
 export const FeederProgramTimeSlot = z.object({

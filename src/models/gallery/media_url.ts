@@ -12,7 +12,7 @@ export function isVideo(item: GalleryItemModel): boolean {
 }
 
 /** Whether the item is shown as a series of photos, because its video file isn't available yet. */
-export const isPhotoSeries = (item: GalleryItemModel): boolean =>
+export const isVideoShownAsPhotoSeries = (item: GalleryItemModel): boolean =>
   item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
 
 export function getVideoUrl(item: GalleryItemModel): string | undefined {

@@ -6,7 +6,7 @@ const digits = /^#?([0-9a-f]{2})?([0-9a-f]{6})$/i
  * Color of a map object: eight hexadecimal digits, beginning with the opacity: "ffff621b". Opaque if there are only
  * six.
  */
-export const ArgbColor = z.pipe(
+export const ArgbHexColor = z.pipe(
   z.string(),
   z.transform((written, context): string => {
     const [, alpha = 'ff', rgb] = digits.exec(written) ?? []

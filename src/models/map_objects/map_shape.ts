@@ -6,7 +6,7 @@ import { capitalize } from '../../utils/text'
 import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
-import { ArgbColor } from './argb_color'
+import { ArgbHexColor } from './argb_color'
 import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
 
 /** Points of a shape. A line has one list; an area has its outline and optional holes. */
@@ -61,7 +61,7 @@ export const SoilDataModel = z.object({
   farmlandClass: z.string(),
   drainageClassDominantCondition: z.string(),
   drainageClassWettestComponent: z.string(),
-  color: ArgbColor,
+  color: ArgbHexColor,
   wkt: Shape,
 })
 
@@ -93,8 +93,8 @@ export type MapShape = z.infer<typeof MapShape>
 export const MapShape = z.object({
   markerId: z.string(),
   name: z.string(),
-  color: ArgbColor,
-  fillColor: createOptionalSchema(ArgbColor),
+  color: ArgbHexColor,
+  fillColor: createOptionalSchema(ArgbHexColor),
   fillOpacity: createOptionalSchema(z.number()),
   category: z.string(),
   shape: Shape,

@@ -3,7 +3,7 @@ import { isDeepEqual } from '../../utils/is_deep_equal'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
-import { ArgbColor } from './argb_color'
+import { ArgbHexColor } from './argb_color'
 import { MarkerImageModel } from './marker_photo_model'
 
 const text = createOptionalSchema(z.string())
@@ -55,8 +55,8 @@ export type MarkerModel = z.infer<typeof MarkerModel>
 export const MarkerModel = z.object({
   markerId: z.string(),
   name: z.string(),
-  color: ArgbColor,
-  fillColor: ArgbColor,
+  color: ArgbHexColor,
+  fillColor: ArgbHexColor,
   fillOpacity: z.number(),
   category: z.string(),
   latitude: z.number(),

@@ -20,9 +20,9 @@ import {
   getWindSpeedAxisRange,
 } from './chart_scale'
 import { getPointCountPerTableRow } from './chart_table'
+import { DirectionFrequencyChart } from './direction_frequency_chart'
 import { HighLowTemperatureChart } from './high_low_temperature_chart'
 import { LineChart } from './line_chart'
-import { WindRose } from './wind_rose'
 import { createXAxisPoints } from './x_axis_points'
 
 it.each<[string, AxisRange, number, number]>([
@@ -110,10 +110,10 @@ it.each([
 })
 
 it('scales the longest slice of a wind rose to the outer ring', () => {
-  const html = renderToStaticMarkup(<WindRose title="Wind" counts={{ north: 10, east: 5 }} />)
+  const html = renderToStaticMarkup(<DirectionFrequencyChart title="Wind" counts={{ north: 10, east: 5 }} />)
   expect(html.match(/<path d="M[^"]*A(\d+)/g)).toHaveLength(2)
   expect(html).toContain('A100,100')
   expect(html).toContain('A50,50')
   expect(html).toContain('<th scope="row">East</th><td>5</td>')
-  expect(renderToStaticMarkup(<WindRose title="Wind" counts={{}} />)).not.toContain('NaN')
+  expect(renderToStaticMarkup(<DirectionFrequencyChart title="Wind" counts={{}} />)).not.toContain('NaN')
 })

@@ -17,7 +17,7 @@ interface SignProps {
 }
 
 /** Icon for one status of a device, optionally with a value. */
-export function DeviceStatusIcon({ mark, state, children }: SignProps) {
+export function DeviceStatusIconFrame({ mark, state, children }: SignProps) {
   return (
     <span className={styles.sign} data-state={state} role="img" {...mark}>
       {children}
@@ -49,13 +49,13 @@ export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProp
   const { bars: filled, value, says } = signals[signal]
   const mark = getTestIdAttributes('deviceList_signal', { device: name, value, label: says })
   return (
-    <DeviceStatusIcon mark={mark} state={filled === 0 ? 'low' : undefined}>
+    <DeviceStatusIconFrame mark={mark} state={filled === 0 ? 'low' : undefined}>
       <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
         <path d={bars.slice(0, filled).join('')} />
         <path d={bars.slice(filled).join('')} opacity={filled === 0 ? 0.5 : 0.3} />
         {filled === 0 && <path d="M3 3l5 5m0-5l-5 5" stroke="currentColor" strokeWidth="2" strokeLinecap="round" />}
       </svg>
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 
@@ -67,9 +67,9 @@ export function MainBatteryIcon({ camera: { name, battery }, events }: DevicePro
     label: texts.battery(says),
   })
   return (
-    <DeviceStatusIcon mark={mark} state={isLow ? 'low' : undefined}>
+    <DeviceStatusIconFrame mark={mark} state={isLow ? 'low' : undefined}>
       <Icon of={icon} size={20} />
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 
@@ -77,12 +77,12 @@ export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events 
   const { icon, isLow, says } = getBatteryIconAndText(feederBattery, events?.includes('feederLowMeterBattery'))
   const value = feederBattery ? levelMark(feederBattery) : 'Pending'
   return (
-    <DeviceStatusIcon
+    <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(says) })}
       state={isLow ? 'low' : feederBattery ? undefined : 'unknown'}
     >
       <Icon of={icon} size={20} className={styles.lying} />
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 
@@ -94,7 +94,7 @@ export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceP
   const says = level ? texts.hopper(level.value) : texts.hopperUnknown
   const isEmpty = events?.includes('emptyFeedLevel')
   return (
-    <DeviceStatusIcon
+    <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_fill_level', {
         device: name,
         value: level?.value ?? 'Pending',
@@ -104,6 +104,6 @@ export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceP
     >
       <Icon of={isEmpty ? Hopper5 : (level?.icon ?? HopperPending)} size={20} />
       {level?.value}
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }

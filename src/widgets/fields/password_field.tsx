@@ -2,9 +2,9 @@ import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '../touch/button'
 import { fieldTexts as texts } from './field_texts'
-import { FormField, type FormFieldProps } from './form_field'
+import { FormTextField, type FormTextFieldProps } from './form_text_field'
 
-interface PasswordFieldProps extends Omit<FormFieldProps, 'type' | 'end' | 'autoComplete'> {
+interface PasswordFieldProps extends Omit<FormTextFieldProps, 'type' | 'end' | 'autoComplete'> {
   /** Tells the phone's password manager whether to fill in a password or to offer to save it. */
   readonly autoComplete: 'current-password' | 'new-password'
 }
@@ -15,7 +15,7 @@ const maxCharacters = 50
 export function PasswordField(props: PasswordFieldProps) {
   const [isShown, setIsShown] = useState(false)
   return (
-    <FormField
+    <FormTextField
       {...props}
       type={isShown ? 'text' : 'password'}
       maxLength={maxCharacters}

@@ -34,7 +34,7 @@ export function DropdownChip({ label, icon, mark = 'opener_chip', onOpen }: Open
 }
 
 /** Chip for a restriction of the filter. A tap anywhere on it removes the restriction. */
-export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProps) {
+export function ActiveFilterChip({ label, icon, marks, tag, onRemove }: FilterChipProps) {
   const colors = tag && { '--chip': tag.color, color: tag.textColor }
   return (
     <button

@@ -12,7 +12,7 @@ import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { Button, IconButton } from '../touch/button'
 import { getActiveFilterConditions } from './active_filter_conditions'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
-import { FilterChip } from './filter_chip'
+import { ActiveFilterChip } from './filter_chip'
 import styles from './filter_chip.module.css'
 import { filterTexts as texts } from './filter_texts'
 
@@ -35,7 +35,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
   if (preset) {
     return (
       <fieldset className={styles.line} aria-label={texts.filters}>
-        <FilterChip label={preset.name} icon={Bookmark} onRemove={clear} />
+        <ActiveFilterChip label={preset.name} icon={Bookmark} onRemove={clear} />
       </fieldset>
     )
   }
@@ -45,7 +45,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
     <div className={styles.bar}>
       <fieldset className={styles.line} aria-label={texts.filters}>
         {parts.map(part => (
-          <FilterChip
+          <ActiveFilterChip
             key={part.id}
             {...part}
             onRemove={() => {

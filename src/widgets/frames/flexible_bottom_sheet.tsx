@@ -10,8 +10,8 @@ import {
 import { HorizontalDotsIndicatorWidget } from '../pager/horizontal_dots_indicator_widget'
 import { useDialogAccessibleName } from './dialog_accessible_name'
 import { dialogAndSheetTexts as texts } from './dialog_and_sheet_texts'
+import { type BottomSheetSnapPoint, MoveBottomSheetContext } from './draggable_sheet_header'
 import styles from './flexible_bottom_sheet.module.css'
-import { type BottomSheetSnapPoint, MoveBottomSheetContext } from './sheet_header'
 
 interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
@@ -32,7 +32,7 @@ interface FlexibleBottomSheetProps {
   readonly label: string
   readonly pages: readonly FlexibleBottomSheetPage[]
   readonly initialPageIndex?: number
-  /** Usually a `SheetHeader`. */
+  /** Usually a `DraggableSheetHeader`. */
   readonly header: (isFullScreen: boolean) => ReactNode
   /** Content that stays at the bottom of the screen while the sheet moves. */
   readonly footer?: (isFullScreen: boolean) => ReactNode

@@ -8,14 +8,14 @@ import { IconButton } from '../touch/button'
 import styles from './coach_marks.module.css'
 import { watchVisibleElementPosition } from './watch_visible_element_position'
 
-export interface CoachMark {
+export interface CoachMarkData {
   readonly control: RefObject<HTMLElement | null>
   readonly title: string
   readonly text: string
 }
 
 export interface CoachMarksProps {
-  readonly marks: readonly CoachMark[]
+  readonly marks: readonly CoachMarkData[]
   /** `tour` dims everything except the control, `bubble` dims nothing. */
   readonly look: 'tour' | 'bubble'
   readonly onShown?: () => void

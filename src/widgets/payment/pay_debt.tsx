@@ -9,7 +9,7 @@ import { formatMoney } from '../../utils/money'
 import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
 import styles from './pay_debt.module.css'
-import { PaymentCard } from './payment_card'
+import { PaymentCardLabel } from './payment_card_label'
 import { paymentTexts as texts } from './payment_texts'
 
 /**
@@ -85,7 +85,7 @@ export function PayDebtButtons({
   }
   return (
     <div className={styles.ways}>
-      {showsCard && <PaymentCard card={card} />}
+      {showsCard && <PaymentCardLabel card={card} />}
       <Button look="filled" onClick={() => void pay(card).then(isPaid => isPaid && onPaid?.())} data-testid="payDebt">
         {debt.amount === undefined ? texts.payBill : texts.payAmount(formatAmount(debt.amount))}
       </Button>

@@ -18,7 +18,7 @@ interface DatesProps {
 }
 
 /** Pager with the dates of a calendar. The arrow keys move from date to date, also to other pages. */
-export function CalendarDatePager({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
+export function SwipeableCalendarGrid({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
   const [focusedCell, setFocusedCell] = useState<CalendarCellDate>()
   const dates = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { getTimeAtDialPosition, parseTypedTime } from './clock_dial_rules'
+import { applyTypedHourOrMinute, getTimeAtDialPosition } from './clock_dial_rules'
 
 const time = Temporal.PlainTime.from('19:32')
 
@@ -52,6 +52,6 @@ describe('typed times', () => {
     ['60', 'minute', true, undefined],
     ['', 'minute', true, undefined],
   ] as const)('parses "%s" as %s (12-hour format: %s): %s', (typed, mode, twelve, gives) => {
-    expect(parseTypedTime(typed, mode, twelve, time)?.toString({ smallestUnit: 'minute' })).toBe(gives)
+    expect(applyTypedHourOrMinute(typed, mode, twelve, time)?.toString({ smallestUnit: 'minute' })).toBe(gives)
   })
 })

@@ -60,7 +60,7 @@ export function formatClockDialHour({ hour }: Temporal.PlainTime, use12HourForma
 }
 
 /** Returns the time with the typed hour or minute, or undefined if that isn't valid. */
-export function parseTypedTime(
+export function applyTypedHourOrMinute(
   typed: string,
   mode: ClockDialMode,
   use12HourFormat: boolean,

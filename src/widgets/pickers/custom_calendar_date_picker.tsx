@@ -7,7 +7,7 @@ import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { Icon } from '../icons/icon'
 import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
-import { CalendarDatePager } from './calendar_dates'
+import { SwipeableCalendarGrid } from './calendar_dates'
 import { createCalendarGrid } from './calendar_grid'
 import { clampDate, getFirstDayOfTappedPeriod, getSelectedDateRange, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
@@ -106,7 +106,7 @@ function Calendar(props: CalendarProps) {
       {isChoosingYear ? (
         <Years from={bounds.first.year} to={bounds.last.year} shown={grid.firstOf(page).year} onPick={pickYear} />
       ) : (
-        <CalendarDatePager
+        <SwipeableCalendarGrid
           grid={grid}
           controller={controller}
           range={range}

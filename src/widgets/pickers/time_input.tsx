@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
 import { padToTwoDigits } from '../../utils/date_formats'
-import { type ClockDialMode, formatClockDialHour, parseTypedTime } from './clock_dial_rules'
+import { applyTypedHourOrMinute, type ClockDialMode, formatClockDialHour } from './clock_dial_rules'
 import { pickerTexts } from './picker_texts'
 import styles from './time_picker_dialog.module.css'
 
@@ -21,7 +21,7 @@ export function TimeInput({ time, use12HourFormat, onChange, onValid, showsError
     minute: padToTwoDigits(time.minute),
   })
   const minuteField = useRef<HTMLInputElement>(null)
-  const read = (mode: ClockDialMode, value: string) => parseTypedTime(value, mode, use12HourFormat, time)
+  const read = (mode: ClockDialMode, value: string) => applyTypedHourOrMinute(value, mode, use12HourFormat, time)
 
   const type = (mode: ClockDialMode, value: string) => {
     const now = { ...typed, [mode]: value }

@@ -1,9 +1,9 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import {
+  MediaFileDownloadUseCase,
   maxSharedMediaCount,
   type PlayableVideoFinder,
-  ShareFilesUseCase,
-} from '../../domain/gallery/share_files_use_case'
+} from '../../domain/gallery/media_file_download_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -13,7 +13,7 @@ import { ShareSheet } from '../../platform/share_sheet'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { shareMediaTexts as texts } from './share_media_texts'
 
-type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
+type Colors = Parameters<MediaFileDownloadUseCase['prepare']>[1]
 
 /**
  * Returns a function that shares photos and videos through the phone's share sheet, or downloads them if there is none.
@@ -24,7 +24,7 @@ export function useShareMedia(): (
   colors?: Colors,
   converted?: PlayableVideoFinder,
 ) => Promise<boolean> {
-  const useCase = useDependency(ShareFilesUseCase)
+  const useCase = useDependency(MediaFileDownloadUseCase)
   const sheet = useDependency(ShareSheet)
   const feedback = useDependency(Feedback)
   return async (items, colors = 'none', converted) => {

@@ -2,8 +2,8 @@ import { vibrateBriefly } from '../../platform/haptics'
 import {
   getDragTargetIndex,
   getListItemDropPosition,
+  type ListItemBounds,
   type ListItemDragState,
-  type SortableEntry,
 } from './sort_positions'
 
 export interface DragToReorderGestureOptions {
@@ -16,7 +16,7 @@ export interface DragToReorderGestureOptions {
    * Called with the key of an entry when the user starts to drag it. Returns the entries among which the dragged
    * entry can be moved, including itself. Returns undefined if the entry can't be moved.
    */
-  getMovableEntries(key: string): readonly SortableEntry[] | undefined
+  getMovableEntries(key: string): readonly ListItemBounds[] | undefined
   show(sorting: ListItemDragState): void
   /**
    * Called when the dropped entry has finished its animation. The entry still has the attribute `data-held`. `moved` is

@@ -2,8 +2,8 @@ import { ArrowDown, ArrowDownToLine, ArrowUp, ArrowUpToLine } from 'lucide-react
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { SheetMenu, SheetMenuItem } from '../frames/sheet_menu'
+import { listReorderingTexts as texts } from './list_reordering_texts'
 import styles from './move_list_item_sheet.module.css'
-import { sortingTexts as texts } from './sorting_texts'
 
 interface Place {
   readonly name: string

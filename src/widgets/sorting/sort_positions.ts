@@ -2,7 +2,7 @@
  * An entry of a list that the user can reorder. `start` is the distance from the top of the list, `size` the height
  * of the entry, both in pixels.
  */
-export interface SortableEntry {
+export interface ListItemBounds {
   readonly key: string
   readonly start: number
   readonly size: number
@@ -10,7 +10,7 @@ export interface SortableEntry {
 
 /** A drag in progress: the entry at index `from` is over the place of the entry at index `to`. */
 export interface ListItemDragState {
-  readonly entries: readonly SortableEntry[]
+  readonly entries: readonly ListItemBounds[]
   readonly from: number
   readonly to: number
 }
@@ -19,11 +19,11 @@ export interface ListItemDragState {
  * Returns the index to which an entry has been dragged. The entry takes another entry's place after passing that
  * entry's center.
  */
-export function getDragTargetIndex(entries: readonly SortableEntry[], from: number, movedPx: number): number {
+export function getDragTargetIndex(entries: readonly ListItemBounds[], from: number, movedPx: number): number {
   const dragged = entries[from]
   if (!dragged) return from
   const top = dragged.start + movedPx
-  const middle = ({ start, size }: SortableEntry) => start + size / 2
+  const middle = ({ start, size }: ListItemBounds) => start + size / 2
   if (movedPx > 0) return entries.findLastIndex((entry, at) => at <= from || top + dragged.size > middle(entry))
   return entries.findIndex((entry, at) => at >= from || top < middle(entry))
 }
@@ -38,7 +38,7 @@ export function getListItemShiftPx({ entries, from, to }: ListItemDragState, key
 }
 
 /** Returns the position of the dragged entry if it is dropped now. */
-export function getListItemDropPosition({ entries, from, to }: ListItemDragState): SortableEntry | undefined {
+export function getListItemDropPosition({ entries, from, to }: ListItemDragState): ListItemBounds | undefined {
   const [dragged, target] = [entries[from], entries[to]]
   if (!dragged || !target) return undefined
   return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }

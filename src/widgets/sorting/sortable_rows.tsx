@@ -3,11 +3,11 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { IconButton } from '../touch/button'
+import { listReorderingTexts as texts } from './list_reordering_texts'
 import { MoveListItemSheet } from './move_list_item_sheet'
 import { ScreenReaderMessage } from './screen_reader_message'
-import { getListItemShiftPx, type SortableEntry } from './sort_positions'
+import { getListItemShiftPx, type ListItemBounds } from './sort_positions'
 import styles from './sortable_rows.module.css'
-import { sortingTexts as texts } from './sorting_texts'
 import { useDragToReorder } from './use_drag_to_reorder'
 
 interface SortableRowsProps<T> {
@@ -73,7 +73,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
   )
 }
 
-function entriesIn(list: HTMLElement | null): readonly SortableEntry[] {
+function entriesIn(list: HTMLElement | null): readonly ListItemBounds[] {
   const rows = list?.querySelectorAll<HTMLElement>('[data-sort-key]') ?? []
   return Array.from(rows, row => ({ key: row.dataset.sortKey ?? '', start: row.offsetTop, size: row.offsetHeight }))
 }

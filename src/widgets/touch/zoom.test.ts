@@ -6,11 +6,11 @@ import {
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
-  type ImageViewport,
+  type ImageFrameDimensions,
   keepZoomedImageInFrame,
 } from './zoom'
 
-const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageViewport => {
+const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageFrameDimensions => {
   const visible = { width, height }
   return { visible, image: getImageSizeToFitFrame(ratio, visible), top, bottom: 0 }
 }

@@ -19,7 +19,7 @@ export interface ImageZoom extends TouchPoint {
 }
 
 /** The frame in which an image is visible. */
-export interface ImageViewport {
+export interface ImageFrameDimensions {
   readonly visible: SizeInPixels
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
   readonly image: SizeInPixels
@@ -47,7 +47,7 @@ export function getImageSizeToFitFrame(ratio: number, { width, height }: SizeInP
  */
 export function keepZoomedImageInFrame(
   { x, y, scale }: ImageZoom,
-  { visible, image, top, bottom }: ImageViewport,
+  { visible, image, top, bottom }: ImageFrameDimensions,
 ): ImageZoom {
   if (scale === 1) return defaultImageZoom
   return {
@@ -76,7 +76,7 @@ export function getZoomAfterDoubleTap(
   zoom: ImageZoom,
   tapped: TouchPoint,
   maxScale: number,
-  frame: ImageViewport,
+  frame: ImageFrameDimensions,
 ): ImageZoom {
   if (isZoomed(zoom)) return keepZoomedImageInFrame(defaultImageZoom, frame)
   const { width, height } = frame.visible
@@ -111,7 +111,7 @@ export function getZoomAfterPinchEnd(
   zoom: ImageZoom,
   around: TouchPoint,
   maxScale: number,
-  frame: ImageViewport,
+  frame: ImageFrameDimensions,
 ): ImageZoom {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
   const factor = scale / zoom.scale
@@ -121,7 +121,11 @@ export function getZoomAfterPinchEnd(
 }
 
 /** Returns the zoom that shows the same part of the image after the size of the screen or the image has changed. */
-export function adaptZoomToViewport({ x, y, scale }: ImageZoom, before: ImageViewport, now: ImageViewport): ImageZoom {
+export function adaptZoomToViewport(
+  { x, y, scale }: ImageZoom,
+  before: ImageFrameDimensions,
+  now: ImageFrameDimensions,
+): ImageZoom {
   const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {
     const previousSize = before.visible[side]

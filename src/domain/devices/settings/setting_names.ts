@@ -4,7 +4,7 @@ import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 export const unknownValueText = 'Not known to this app'
 
-export const deviceSettingNames = defineTexts({
+export const deviceSettingNameTexts = defineTexts({
   uploadFrequency: 'Send photos',
   uploadResolution: 'Size of sent photos',
   uploadTime: 'Start sending at',

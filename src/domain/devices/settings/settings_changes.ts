@@ -12,14 +12,14 @@ import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_detail
 import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
-  type PendingDeviceDetailsChange,
-  type PendingSettingsChange,
+  type QueuedDeviceDetailsChange,
+  type QueuedSettingsChange,
   SettingsChangesDbProvider,
 } from './settings_changes_db_provider'
 import { settingsChangesTexts as texts } from './settings_changes_texts'
 import {
   type DeviceSettingKey,
-  getChangedSettingKeys,
+  getDefinedSettingKeys,
   hasOneTimeActionInSettings,
   type SettingsModel,
 } from './settings_model'
@@ -53,7 +53,7 @@ export class SettingsChangeQueue {
       ),
   )
 
-  readonly #pending = new BehaviorSubject<readonly PendingSettingsChange[]>([])
+  readonly #pending = new BehaviorSubject<readonly QueuedSettingsChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
   readonly #opened = new DisposableResources()
   /**
@@ -80,7 +80,7 @@ export class SettingsChangeQueue {
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
-  get pending(): ObservableValue<readonly PendingSettingsChange[]> {
+  get pending(): ObservableValue<readonly QueuedSettingsChange[]> {
     return this.#pending
   }
 
@@ -155,7 +155,7 @@ export class SettingsChangeQueue {
     const unsent = this.#pendingFor(device).filter(({ isInBackground }) => isInBackground)
     return {
       settings: this.#settingsAfterEachChange(device, settings).at(-1) ?? settings,
-      unsent: unsent.flatMap(({ change }) => getChangedSettingKeys(change)),
+      unsent: unsent.flatMap(({ change }) => getDefinedSettingKeys(change)),
     }
   }
 
@@ -167,7 +167,7 @@ export class SettingsChangeQueue {
    * The pending changes of a device. Leaves out one-time actions, such as formatting the memory card, which aren't
    * shown until the server has them.
    */
-  #pendingFor({ id }: DeviceToConfigure): readonly PendingSettingsChange[] {
+  #pendingFor({ id }: DeviceToConfigure): readonly QueuedSettingsChange[] {
     return this.#pending.value.filter(
       ({ change, devices }) => !hasOneTimeActionInSettings(change) && devices.some(device => device.id === id),
     )
@@ -191,8 +191,8 @@ export class SettingsChangeQueue {
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
    * values later, somebody else has changed them.
    */
-  #seenValues(devices: readonly DeviceToConfigure[], change: SettingsModel): PendingSettingsChange['seen'] {
-    const members = getChangedSettingKeys(change)
+  #seenValues(devices: readonly DeviceToConfigure[], change: SettingsModel): QueuedSettingsChange['seen'] {
+    const members = getDefinedSettingKeys(change)
     const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
     const seen = devices.flatMap(device => {
       const cached = this.settings.getCached(device.id)
@@ -201,7 +201,7 @@ export class SettingsChangeQueue {
     return Object.fromEntries(seen)
   }
 
-  get #inBackground(): readonly PendingSettingsChange[] {
+  get #inBackground(): readonly QueuedSettingsChange[] {
     return this.#pending.value.filter(({ isInBackground }) => isInBackground)
   }
 
@@ -221,12 +221,12 @@ export class SettingsChangeQueue {
   }
 
   #add(
-    input: Pick<PendingSettingsChange, 'devices' | 'change' | 'record' | 'isCopy'>,
+    input: Pick<QueuedSettingsChange, 'devices' | 'change' | 'record' | 'isCopy'>,
     canWait: boolean,
   ): Promise<ChangeResult> {
     const devices = input.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
     const seen = input.record ? undefined : this.#seenValues(devices, input.change)
-    const added: PendingSettingsChange = {
+    const added: QueuedSettingsChange = {
       ...input,
       devices,
       seen,
@@ -237,7 +237,7 @@ export class SettingsChangeQueue {
     this.#pending.next([...this.#pending.value, added])
     if (canWait) this.#store(added)
     const targets = new Set(targetsOf(added))
-    const hasSameTarget = (other: PendingSettingsChange) => targetsOf(other).some(target => targets.has(target))
+    const hasSameTarget = (other: QueuedSettingsChange) => targetsOf(other).some(target => targets.has(target))
     const result = this.#enqueue(async () => {
       if (await this.#sendInOrder(this.#inBackground.filter(each => each.key < added.key && hasSameTarget(each)))) {
         return this.#send(added, canWait)
@@ -250,7 +250,7 @@ export class SettingsChangeQueue {
   }
 
   /** Stops waiting for a slow change, which then continues in the background. */
-  async #withTimeout(change: PendingSettingsChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
+  async #withTimeout(change: QueuedSettingsChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
     let timer: ReturnType<typeof setTimeout> | undefined
     const late = new Promise<'late'>(resolve => {
       timer = setTimeout(() => resolve('late'), foregroundMs)
@@ -270,7 +270,7 @@ export class SettingsChangeQueue {
    * Sends the changes one after the other. If a change can't be sent now, later changes of the same devices have to
    * wait. Resolves to true if no change has to be sent again.
    */
-  async #sendInOrder(changes: readonly PendingSettingsChange[]): Promise<boolean> {
+  async #sendInOrder(changes: readonly QueuedSettingsChange[]): Promise<boolean> {
     const blocked = new Set<string>()
     for (const change of changes) {
       const targets = targetsOf(change)
@@ -284,7 +284,7 @@ export class SettingsChangeQueue {
    * Sends a change in the background, or waits for its `result` if the change is being sent already. Shows a message
    * if the server refuses the change. Resolves to false if the change has to be sent again.
    */
-  async #settle(change: PendingSettingsChange, result = this.#send(change, true)): Promise<boolean> {
+  async #settle(change: QueuedSettingsChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
       if (names.length > 0 && !this.#opened.isClosed)
@@ -300,7 +300,7 @@ export class SettingsChangeQueue {
     }
   }
 
-  async #send(change: PendingSettingsChange, canWait: boolean): Promise<ChangeResult> {
+  async #send(change: QueuedSettingsChange, canWait: boolean): Promise<ChangeResult> {
     // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
@@ -333,8 +333,8 @@ export class SettingsChangeQueue {
   }
 
   #sendRecordChange(
-    { devices, key, isInBackground }: PendingSettingsChange,
-    { change, seen }: PendingDeviceDetailsChange,
+    { devices, key, isInBackground }: QueuedSettingsChange,
+    { change, seen }: QueuedDeviceDetailsChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)
@@ -343,7 +343,7 @@ export class SettingsChangeQueue {
       : this.records.saveAll(ids, change, madeAtMs)
   }
 
-  #continueInBackground(change: PendingSettingsChange): ChangeResult {
+  #continueInBackground(change: QueuedSettingsChange): ChangeResult {
     const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
     this.#store(waiting)
@@ -351,11 +351,11 @@ export class SettingsChangeQueue {
     return { refused: [], isWaiting: true }
   }
 
-  #update(change: PendingSettingsChange): void {
+  #update(change: QueuedSettingsChange): void {
     this.#pending.next(this.#pending.value.map(each => (each.key === change.key ? change : each)))
   }
 
-  #store(change: PendingSettingsChange): void {
+  #store(change: QueuedSettingsChange): void {
     const storing = this.store.put(change).catch(error => {
       AppLogger.e('Failed to store a change of settings', error)
       return false
@@ -363,7 +363,7 @@ export class SettingsChangeQueue {
     void storing.then(isKept => this.#isStored.next(isKept))
   }
 
-  #remove({ key }: PendingSettingsChange): void {
+  #remove({ key }: QueuedSettingsChange): void {
     void this.store.delete(key).catch(error => AppLogger.e('Failed to delete a stored change of settings', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
@@ -382,7 +382,7 @@ const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind ==
  * Returns keys for what a change modifies. Changes with the same key are sent in order. A device's settings and its
  * record (such as its name and location) have different keys, so their changes don't wait for each other.
  */
-const targetsOf = ({ devices, record }: PendingSettingsChange): readonly string[] =>
+const targetsOf = ({ devices, record }: QueuedSettingsChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 
 let lastKey = 0

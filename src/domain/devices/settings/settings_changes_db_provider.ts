@@ -9,7 +9,7 @@ import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 
 /** A change by the user that the server doesn't have yet. */
-export interface PendingSettingsChange {
+export interface QueuedSettingsChange {
   readonly key: string
   readonly devices: readonly DeviceToConfigure[]
   readonly change: SettingsModel
@@ -22,7 +22,7 @@ export interface PendingSettingsChange {
    * A change of the devices' details, such as their name or location. If this is set, `change` is empty, because no
    * settings are changed.
    */
-  readonly record?: PendingDeviceDetailsChange | undefined
+  readonly record?: QueuedDeviceDetailsChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
   /**
@@ -33,7 +33,7 @@ export interface PendingSettingsChange {
   readonly sentAtMs: number | undefined
 }
 
-export interface PendingDeviceDetailsChange {
+export interface QueuedDeviceDetailsChange {
   readonly change: DeviceDetailsChange
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
@@ -65,7 +65,7 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
   }
 
   /** All changes that are stored on the phone, oldest first. */
-  async getAll(): Promise<readonly PendingSettingsChange[]> {
+  async getAll(): Promise<readonly QueuedSettingsChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
@@ -77,7 +77,7 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
       }))
   }
 
-  put({ isInBackground: _, change, seen = {}, ...rest }: PendingSettingsChange): Promise<boolean> {
+  put({ isInBackground: _, change, seen = {}, ...rest }: QueuedSettingsChange): Promise<boolean> {
     const converted = { change: serializeDeviceSettings(change), seen: convertEach(seen, serializeDeviceSettings) }
     return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }

@@ -288,7 +288,7 @@ const onceOnly: readonly DeviceSettingKey[] = ['sdFormatRequired', 'firmwareUplo
 /** Settings that are never sent, so that they stay unchanged on the device. */
 const neverSent: readonly DeviceSettingKey[] = ['transmit', 'videoResolution', 'debugLog']
 
-export const getChangedSettingKeys = (change: SettingsModel): readonly DeviceSettingKey[] =>
+export const getDefinedSettingKeys = (change: SettingsModel): readonly DeviceSettingKey[] =>
   deviceSettingKeys.filter(member => change[member] !== undefined)
 
 /**
@@ -296,7 +296,7 @@ export const getChangedSettingKeys = (change: SettingsModel): readonly DeviceSet
  * formatting the memory card again would erase newer photos.
  */
 export const hasOneTimeActionInSettings = (change: SettingsModel): boolean =>
-  getChangedSettingKeys(change).some(member => onceOnly.includes(member))
+  getDefinedSettingKeys(change).some(member => onceOnly.includes(member))
 
 /** The request for a change: all settings that the device has reported, with the change applied. */
 export function createSettingsUpdateRequest(

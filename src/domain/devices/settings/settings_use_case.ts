@@ -16,11 +16,11 @@ import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
 import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
-import type { PendingSettingsChange } from './settings_changes_db_provider'
+import type { QueuedSettingsChange } from './settings_changes_db_provider'
 import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,
-  getChangedSettingKeys,
+  getDefinedSettingKeys,
   hasOneTimeActionInSettings,
   parseSettingsWithoutDefaults,
   type SettingsModel,
@@ -82,7 +82,7 @@ export class SettingsUseCase {
       isCopy,
       sentAtMs = Infinity,
       seen = {},
-    }: Omit<PendingSettingsChange, 'key' | 'isInBackground' | 'record'>,
+    }: Omit<QueuedSettingsChange, 'key' | 'isInBackground' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
@@ -180,7 +180,7 @@ function prepareChange(
       ...current,
       settings: { ...current.settings, ...fullChange },
       status: 'pending',
-      onTheWay: [...new Set([...current.onTheWay, ...getChangedSettingKeys(fullChange)])],
+      onTheWay: [...new Set([...current.onTheWay, ...getDefinedSettingKeys(fullChange)])],
     },
     change: fullChange,
     request: createSettingsUpdateRequest(settingsIn(values), fullChange),
@@ -195,7 +195,7 @@ const settingsIn = (values: DeviceSettingsAndAppliedState | undefined) =>
  */
 function isApplied(change: SettingsModel, values: DeviceSettingsAndAppliedState | undefined): boolean {
   const current = settingsIn(values)
-  return getChangedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
+  return getDefinedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
 }
 
 /**
@@ -204,7 +204,7 @@ function isApplied(change: SettingsModel, values: DeviceSettingsAndAppliedState 
 function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
   const isExpected = (member: DeviceSettingKey) =>
     [change, ...seen].some(each => isDeepEqual(each[member], current[member]))
-  return seen.length > 0 && !getChangedSettingKeys(change).every(isExpected)
+  return seen.length > 0 && !getDefinedSettingKeys(change).every(isExpected)
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>

@@ -18,7 +18,7 @@ import {
 } from './settings_model'
 
 export const timeLapseDelayRange = { min: 30, max: 3599 }
-export const detectionZoneCellNumbers: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
+export const allDetectionZoneCellNumbers: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
 /** A device's settings in the server's response, corrected so that the app can show them. */
 export function getSanitizedDeviceSettings(
@@ -113,5 +113,5 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
  */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
-  return Array.from({ length: getDetectionZoneCount(factory) }, (_, zone) => value[zone] ?? detectionZoneCellNumbers)
+  return Array.from({ length: getDetectionZoneCount(factory) }, (_, zone) => value[zone] ?? allDetectionZoneCellNumbers)
 }

@@ -1,11 +1,11 @@
 import { provideInHomeScope } from '../../../kernel/scope'
 import { AppCameraModel, removeUnstoredCameraFields } from '../../../models/camera/app_camera_model'
-import { OrderPreservingDbProvider } from '../../../storage/db_provider'
+import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { camerasTableName } from './device_table_names'
 
 /** The user's cached devices, in the order of the list. */
-export class CamerasDbProvider extends OrderPreservingDbProvider<AppCameraModel> {
+export class CamerasDbProvider extends OrderedRecordsDbProvider<AppCameraModel> {
   static readonly provided = provideInHomeScope(get => new CamerasDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {

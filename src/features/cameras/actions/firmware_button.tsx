@@ -1,6 +1,6 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { DeviceCardAdditionConditions } from '../../../domain/home/device_card_addition'
+import type { DeviceCardAdditionContext } from '../../../domain/home/device_card_addition'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -15,7 +15,7 @@ import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
 export const canUpdateFirmware = (
   camera: AppCameraModel,
-  { events }: Pick<DeviceCardAdditionConditions, 'events'>,
+  { events }: Pick<DeviceCardAdditionContext, 'events'>,
 ): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&

@@ -16,7 +16,7 @@ import { Router } from '../../../kernel/router'
 import { provideInHomeScope } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
-import { getLiveViewSecondsLeft } from '../../../models/camera/camera_subscription'
+import { getLiveViewSecondsLeftInPlan } from '../../../models/camera/camera_subscription'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import {
@@ -48,7 +48,8 @@ const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10m
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
 const openingSourceOf = (when: LiveViewLowMinutesWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
 
-const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
+const secondsLeftOf = ({ subscription }: AppCameraModel) =>
+  subscription ? getLiveViewSecondsLeftInPlan(subscription) : 0
 
 /**
  * Runs a live view: checks after the tap on a device card whether it's possible, opens it, and shows messages at its

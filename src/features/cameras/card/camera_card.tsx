@@ -26,7 +26,7 @@ import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
 import {
-  DeviceCardDetailsWidget,
+  DeviceCardDetailsSection,
   type DeviceCardLayout,
   getDeviceCardDetails,
   getVisibleDeviceCardDetails,
@@ -143,7 +143,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         />
       ))}
       {details && (isExpanded || layout === 'readings') && (
-        <DeviceCardDetailsWidget camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />
+        <DeviceCardDetailsSection camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />
       )}
       {button && <DeviceCardButtonWidget addition={button} camera={camera} />}
     </article>

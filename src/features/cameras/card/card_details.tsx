@@ -77,7 +77,7 @@ interface DetailsProps {
   readonly details: CardDetails
 }
 
-export function DeviceCardDetailsWidget({ camera, details: { weather, actions } }: DetailsProps) {
+export function DeviceCardDetailsSection({ camera, details: { weather, actions } }: DetailsProps) {
   return (
     <>
       {weather && <RwsInfoWidget weather={weather} />}

@@ -2,7 +2,7 @@ import { BehaviorSubject, merge } from 'rxjs'
 import {
   type DeviceCardAction,
   type DeviceCardAddition,
-  type DeviceCardAdditionConditions,
+  type DeviceCardAdditionContext,
   type DeviceCardButton,
   type DeviceCardSection,
   type DeviceCardTapHandler,
@@ -54,7 +54,7 @@ export class DeviceCardAdditionsBloc {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<DeviceCardAdditionConditions, 'get'>): VisibleDeviceCardAdditions {
+  of(camera: AppCameraModel, context: Omit<DeviceCardAdditionContext, 'get'>): VisibleDeviceCardAdditions {
     const moment = { get: this.get, ...context }
     const shown = this.additions.filter(addition => addition.isShown(camera, moment))
     const button = shown.find(addition => addition.place === 'button')

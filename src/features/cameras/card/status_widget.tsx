@@ -5,7 +5,7 @@ import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf, hasAnimalDetectionFirmware, supportsAnimalDetection } from '../../../models/camera/device_kind'
 import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import {
-  DeviceStatusIcon,
+  DeviceStatusIconFrame,
   FeedSensorBatteryIcon,
   HopperLevelIcon,
   MainBatteryIcon,
@@ -47,33 +47,33 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   const value = camera.externalBatteryLevel && externalBatteryTexts[camera.externalBatteryLevel]
   const says = value ? texts.externalBattery(value) : texts.externalBatteryPending
   return (
-    <DeviceStatusIcon mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
+    <DeviceStatusIconFrame mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
       <Icon of={value ? Aux100 : AuxPending} size={20} />
       {value}
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 
 function Storage({ camera, events }: DeviceProps) {
   const { value, icon, state, label: says } = getDeviceStorageIconAndText(camera, events)
   return (
-    <DeviceStatusIcon
+    <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_storage', { device: camera.name, value, label: says })}
       state={state === 'full' ? 'low' : state}
     >
       <Icon of={icon} size={20} />
       {value}
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 
 function NewFirmware({ camera }: DeviceProps) {
   return (
-    <DeviceStatusIcon
+    <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_new_firmware', { device: camera.name, label: texts.updateAvailable })}
     >
       <Icon of={SystemUpgrade} size={20} data-testid={`deviceList_firmware_update|${camera.name}`} />
-    </DeviceStatusIcon>
+    </DeviceStatusIconFrame>
   )
 }
 

@@ -12,9 +12,9 @@ import type { CameraGroupModel } from '../../../models/camera/camera_group_model
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { getTextScale } from '../../../theme/text_scale'
+import { listReorderingTexts } from '../../../widgets/sorting/list_reordering_texts'
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
 import { getListItemDropPosition, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
-import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
 import {
   type DeviceCardLayout,
@@ -28,7 +28,7 @@ import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
 import { collapsedDeviceCardIds, expandedDeviceCardIds } from './expanded_cards'
-import { getCameraListRowTitle, useCameraSorting } from './use_camera_sorting'
+import { getCameraListRowTitle, useCameraListReordering } from './use_camera_list_reordering'
 import { useGradualRendering } from './use_gradual_rendering'
 
 interface CameraListProps {
@@ -82,7 +82,7 @@ export function CameraList(props: CameraListProps) {
   const additions = useDependency(DeviceCardAdditionsBloc)
   const additionsVersion = useObservableValue(additions.version)
   const list = useRef<HTMLDivElement>(null)
-  const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
+  const sort = useCameraListReordering({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, draggedKey, extraSpacePx, sorting } = sort
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
@@ -231,7 +231,7 @@ export function CameraList(props: CameraListProps) {
               )}
               {openMoveMenu && (
                 <button type="button" className={styles.move} data-moves onClick={openMoveMenu}>
-                  {sortingTexts.move(getCameraListRowTitle(row))}
+                  {listReorderingTexts.move(getCameraListRowTitle(row))}
                 </button>
               )}
             </div>

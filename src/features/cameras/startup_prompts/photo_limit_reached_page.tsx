@@ -19,7 +19,7 @@ import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loadi
 import { Button } from '../../../widgets/touch/button'
 import { openPlanChangePage } from '../../plans/plans_api'
 import { LowRemainingPhotosUseCase } from '../low_photos_use_case'
-import { photoLimitTexts as texts } from './photo_limit_texts'
+import { lowRemainingPhotosTexts as texts } from './low_remaining_photos_texts'
 
 /**
  * Warns that a camera's plan is running out of photos. When the user closes the warning, the page shows the next camera

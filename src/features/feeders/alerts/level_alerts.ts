@@ -5,7 +5,7 @@ import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,
-  getDayOfWeekNumber,
+  getIsoWeekdayNumber,
 } from '../../../models/feeders/feeder_program'
 import { startOfWeek } from '../../../utils/calendar_periods'
 import { convertTimestampToMs } from '../../../utils/unix_time'
@@ -86,7 +86,7 @@ function latestFeeding(
     .filter(({ feeders }) => feeders.some(({ feederId }) => feederId === feeder.cloudId))
     .flatMap(({ timeSlots }) => timeSlots.filter(({ isEnabled }) => isEnabled))
   const feedings = slots.flatMap(slot =>
-    slot.days.map(day => startOf(slot, monday.add({ days: getDayOfWeekNumber(day) - 1 }), feeder, now.timeZoneId)),
+    slot.days.map(day => startOf(slot, monday.add({ days: getIsoWeekdayNumber(day) - 1 }), feeder, now.timeZoneId)),
   )
   return feedings
     .filter(at => Temporal.ZonedDateTime.compare(at, now) < 0)

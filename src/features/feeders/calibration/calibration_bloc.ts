@@ -7,7 +7,7 @@ import {
 } from '../../../domain/feeders/calibration_use_case'
 import {
   getFailedCalibrationCountStorageKey,
-  getHopperCapacityPreference,
+  getHopperCapacityStorageKey,
 } from '../../../domain/feeders/feeder_choices'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
@@ -94,7 +94,7 @@ export class CalibrationBloc {
 
   /** The hopper's capacity in pounds. */
   get hopperSize(): ObservableValue<number> {
-    return this.choices.of(getHopperCapacityPreference(this.feeder.id))
+    return this.choices.of(getHopperCapacityStorageKey(this.feeder.id))
   }
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
@@ -102,7 +102,7 @@ export class CalibrationBloc {
   }
 
   chooseHopperSize(pounds: number): void {
-    this.choices.set(getHopperCapacityPreference(this.feeder.id), pounds)
+    this.choices.set(getHopperCapacityStorageKey(this.feeder.id), pounds)
   }
 
   setHopperSize(pounds: number): void {

@@ -22,12 +22,12 @@ import { FeederIcon } from '../../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { PickerWheel, PickerWheels } from '../../../widgets/pickers/picker_wheel'
 import { Button } from '../../../widgets/touch/button'
-import { useFeederCommandBlockedCheck } from '../card/use_feeder_blocked_check'
+import { useWarnIfFeederCommandBlocked } from '../card/use_warn_if_feeder_command_blocked'
 import type { FeederCalibrationArgs } from '../feeders_routes'
 import { CalibrationBloc, type CalibrationEvent, calibrationStepsWithRetry } from './calibration_bloc'
 import styles from './calibration_page.module.css'
 import { feederCalibrationTexts as texts } from './calibration_texts'
-import { FeedTypeRow } from './feed_type_row'
+import { FeedTypeChoiceRow } from './feed_type_choice_row'
 import {
   FeederInstructionPageFrame,
   FeederInstructionView,
@@ -123,7 +123,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
   const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useFeederCommandBlockedCheck(feeder)
+  const isBlocked = useWarnIfFeederCommandBlocked(feeder)
   const measure = (startMeasurement: () => Promise<void>) => {
     if (isBlocked('measure')) return
     feedback.clearMessage()
@@ -181,7 +181,10 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
             title={texts.fillHopper.title}
             words={texts.fillHopper.text}
           >
-            <FeedTypeRow feeder={feeder} onType={feedType => track('Calibration_Feed Type_selection', { feedType })} />
+            <FeedTypeChoiceRow
+              feeder={feeder}
+              onType={feedType => track('Calibration_Feed Type_selection', { feedType })}
+            />
           </FeederInstructionView>
         ),
         action: {

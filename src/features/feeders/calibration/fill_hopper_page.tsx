@@ -11,10 +11,10 @@ import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { useFeederCommandBlockedCheck } from '../card/use_feeder_blocked_check'
+import { useWarnIfFeederCommandBlocked } from '../card/use_warn_if_feeder_command_blocked'
 import type { FeederPageArgs } from '../feeders_routes'
 import { feederCalibrationTexts as texts } from './calibration_texts'
-import { FeedTypeRow } from './feed_type_row'
+import { FeedTypeChoiceRow } from './feed_type_choice_row'
 import {
   FeederInstructionPageFrame,
   FeederInstructionView,
@@ -46,7 +46,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useFeederCommandBlockedCheck(feeder)
+  const isBlocked = useWarnIfFeederCommandBlocked(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
       if (isBlocked('measure')) return
@@ -100,7 +100,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
         <HopperLevelMeasuringView words={texts.refill.waiting} />
       ) : (
         <FeederInstructionView image={HopperFull} title={name} words={texts.refill.text}>
-          <FeedTypeRow feeder={feeder} />
+          <FeedTypeChoiceRow feeder={feeder} />
         </FeederInstructionView>
       )}
     </FeederInstructionPageFrame>

@@ -23,7 +23,7 @@ import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { feederCalibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useFeederCommandBlockedCheck } from './use_feeder_blocked_check'
+import { useWarnIfFeederCommandBlocked } from './use_warn_if_feeder_command_blocked'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -36,7 +36,7 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useFeederCommandBlockedCheck(camera)
+  const isBlocked = useWarnIfFeederCommandBlocked(camera)
   const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
@@ -57,7 +57,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillHopperButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useFeederCommandBlockedCheck(camera)
+  const isBlocked = useWarnIfFeederCommandBlocked(camera)
   return (
     <Button
       look="outlined"
@@ -103,7 +103,7 @@ export function CalibrateHopperButton({ camera }: ButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useFeederCommandBlockedCheck(camera)
+  const isBlocked = useWarnIfFeederCommandBlocked(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
     if (!isInProgress && isBlocked('measure')) return

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
+import { getFeederRequestErrorCode } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -224,7 +224,7 @@ export class FeederProgramBloc {
     { feeder, failureText }: FailureDetails,
     isStillHere: boolean,
   ): Promise<void> {
-    switch (getFeederErrorCode(failure)) {
+    switch (getFeederRequestErrorCode(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
         if (isStillHere) await this.feedback.dialog(NoticeDialog, { title: limit.title, message })

@@ -6,7 +6,7 @@ import {
   type FeederProgramTimeSlot,
   FeedingDay,
   type FeedingSpeed,
-  getDayOfWeekNumber,
+  getIsoWeekdayNumber,
 } from '../../../models/feeders/feeder_program'
 import { getWeekdayThatStartsWeek } from '../../../utils/calendar_periods'
 import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
@@ -92,23 +92,23 @@ export const formatFeedingStartTime = (slot: FeederProgramTimeSlot): string =>
   slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(clockTimeOf(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
-export function formatDawnOrDuskTime(position: SunPosition, feeder: AppCameraModel): string | undefined {
+export function formatEstimatedFeedingTime(position: SunPosition, feeder: AppCameraModel): string | undefined {
   const time = getDawnOrDuskTime(position, feeder)
   return time && texts.about(formatShortTimeOfDay(time))
 }
 
 /** The weekdays in the order of the user's calendar. In the US, for example, Sunday comes first. */
 export function getWeekdaysInCalendarOrder(firstDay = getWeekdayThatStartsWeek()): readonly FeedingDay[] {
-  const position = (day: FeedingDay) => (getDayOfWeekNumber(day) - firstDay + 7) % 7
+  const position = (day: FeedingDay) => (getIsoWeekdayNumber(day) - firstDay + 7) % 7
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
 
 export const getShortFeedingWeekdayName = (day: FeedingDay): string =>
-  getShortWeekdayName({ dayOfWeek: getDayOfWeekNumber(day) })
+  getShortWeekdayName({ dayOfWeek: getIsoWeekdayNumber(day) })
 
 /** "Every day", "Weekdays", "Mon, Fri" */
 export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
-  const isWeekend = (day: FeedingDay) => getDayOfWeekNumber(day) > 5
+  const isWeekend = (day: FeedingDay) => getIsoWeekdayNumber(day) > 5
   if (days.length === 7) return texts.everyDay
   if (days.length === 5 && !days.some(isWeekend)) return texts.weekdays
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends
@@ -119,7 +119,7 @@ export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
 }
 
 /** Whether the program is on for this feeder and has an active feeding time. */
-export const isFeedingProgramActive = ({ feeders, timeSlots }: FeederProgramModel, feederId: number): boolean =>
+export const isFeedingProgramEnabled = ({ feeders, timeSlots }: FeederProgramModel, feederId: number): boolean =>
   feeders.some(feeder => feeder.feederId === feederId && feeder.isActive) && timeSlots.some(slot => slot.isEnabled)
 
 const maxFeedingTimes = 27

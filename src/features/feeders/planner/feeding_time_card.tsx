@@ -10,7 +10,7 @@ import { feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
-import { formatDawnOrDuskTime, formatFeedingStartTime, formatFeedingWeekdays } from './feeding_time'
+import { formatEstimatedFeedingTime, formatFeedingStartTime, formatFeedingWeekdays } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 
@@ -30,7 +30,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
   const start = formatFeedingStartTime(slot)
-  const sunTime = slot.sunPosition && formatDawnOrDuskTime(slot.sunPosition, feeder)
+  const sunTime = slot.sunPosition && formatEstimatedFeedingTime(slot.sunPosition, feeder)
   const run = async (work: Promise<unknown>) => {
     setIsWorking(true)
     await work

@@ -44,7 +44,7 @@ import {
   defaultFirstFeedingTime,
   type FeedingTime,
   fillFromTimeSlot,
-  formatDawnOrDuskTime,
+  formatEstimatedFeedingTime,
   getFeedingTimeChangeEventName,
   getShortFeedingWeekdayName,
   getWeekdaysInCalendarOrder,
@@ -247,7 +247,7 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
   const sun = (position: 'dawn' | 'dusk') => ({
     isOn: time.selection === position,
     label: texts[position],
-    second: hasLocation ? (formatDawnOrDuskTime(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
+    second: hasLocation ? (formatEstimatedFeedingTime(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
     onChoose: () => chooseSun(position),
   })
   return (

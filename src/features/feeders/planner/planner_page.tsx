@@ -23,7 +23,7 @@ import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
-import { hasMaxNumberOfFeedingTimes, isFeedingProgramActive } from './feeding_time'
+import { hasMaxNumberOfFeedingTimes, isFeedingProgramEnabled } from './feeding_time'
 import styles from './planner_page.module.css'
 import { feederPlannerTexts as texts } from './planner_texts'
 import { FeedingProgramCard } from './program_card'
@@ -98,7 +98,7 @@ function Programs({ feeder, programs, mayChange }: ProgramsProps) {
   if (programs.length === 0) {
     return <PlaceholderWidget image={CalendarClock} title={texts.noPrograms} message={texts.noProgramsHint} />
   }
-  const isFed = programs.some(program => isFeedingProgramActive(program, feeder.cloudId))
+  const isFed = programs.some(program => isFeedingProgramEnabled(program, feeder.cloudId))
   return (
     <section className={styles.programs} aria-labelledby="feeder_programs">
       <h2 id="feeder_programs" className={text.titleMedium}>

@@ -3,7 +3,7 @@ import {
   getFeedingPlannerAnalyticsProperties,
   getFeedingProgramAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
-import { convertServerColorToCss } from '../../../domain/feeders/feeding_calendar_dots'
+import { convertProgramColorToCss } from '../../../domain/feeders/feeding_calendar_dots'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -18,7 +18,7 @@ import {
   canDeleteProgram,
   formatFeedingStartTime,
   formatFeedingWeekdays,
-  isFeedingProgramActive,
+  isFeedingProgramEnabled,
   sortFeedingTimeSlots,
 } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
@@ -43,7 +43,7 @@ export function FeedingProgramCard({ feeder, program, mayChange, count }: CardPr
   const userId = useUserId()
   const isWorking = useObservableValue(bloc.busyPrograms, programs => programs.some(({ id }) => id === program.id))
   const { name } = program
-  const isActive = isFeedingProgramActive(program, feeder.cloudId)
+  const isActive = isFeedingProgramEnabled(program, feeder.cloudId)
   const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
 
   const open = () => {
@@ -62,7 +62,7 @@ export function FeedingProgramCard({ feeder, program, mayChange, count }: CardPr
   return (
     <article className={styles.card} data-off={!isActive || undefined} aria-busy={isWorking}>
       <button type="button" className={styles.open} aria-label={texts.openProgram(name)} onClick={open} />
-      <span className={styles.color} style={assigned && { background: convertServerColorToCss(assigned.color) }} />
+      <span className={styles.color} style={assigned && { background: convertProgramColorToCss(assigned.color) }} />
       <div className={styles.words}>
         <h3 className={text.titleMedium}>{name}</h3>
         <span className={text.bodyMedium}>{summaryOf(program)}</span>

@@ -3,7 +3,7 @@ import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
-import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
+import { getFeederRequestErrorCode } from '../../../domain/feeders/feeder_errors'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
@@ -69,7 +69,7 @@ export class FeedUsageBloc {
       this.#daysLeft.next(createLoadedState(daysLeft < 0 ? 'noProgram' : daysLeft))
     } catch (error) {
       const failure = AppFailure.from(error)
-      const hasNoProgram = getFeederErrorCode(failure) === 'FeederProgramTimeSlotDoesntExist'
+      const hasNoProgram = getFeederRequestErrorCode(failure) === 'FeederProgramTimeSlotDoesntExist'
       this.#daysLeft.next(
         hasNoProgram ? createLoadedState('noProgram') : createLoadFailedState(failure, this.#daysLeft.value),
       )

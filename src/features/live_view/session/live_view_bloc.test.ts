@@ -4,7 +4,7 @@ import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
-import { LiveVideo } from './live_video'
+import { LiveVideoStreamStore } from './live_video_stream_store'
 import { LiveViewBloc, type LiveViewDependencies } from './live_view_bloc'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import type { RtcHandlers } from './rtc_connection'
@@ -29,7 +29,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     return method === 'GET' ? { region: 'r', accessKey: 'a', secretKey: 's', channel: 'c' } : undefined
   }
   const cloud = { send: send as LiveViewDependencies['cloud']['send'] }
-  const picture = new LiveVideo()
+  const picture = new LiveVideoStreamStore()
   let handlers: RtcHandlers | undefined
   const connection = {
     answerReceived: false,

@@ -18,11 +18,11 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
-import type { LiveVideo } from './live_video'
+import type { LiveVideoStreamStore } from './live_video_stream_store'
 import { blockSeconds, LiveViewContinuationPrompt } from './live_view_continuation_prompt'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
-import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './live_view_on_demand_state_machine'
+import { type LiveViewLifecycleEvent, LiveViewOnDemandStateMachine } from './live_view_on_demand_state_machine'
 import { type LiveViewExitMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
@@ -62,7 +62,7 @@ export interface LiveViewDependencies {
   readonly minutes: Pick<LiveViewLowMinutesUseCase, 'dueWarning'>
   readonly connection: LiveViewRtcConnection
   readonly poller: LiveViewStatePoller
-  readonly picture: LiveVideo
+  readonly picture: LiveVideoStreamStore
   readonly logger: LiveViewLogger
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
@@ -436,7 +436,7 @@ export class LiveViewBloc {
     this.#machine.onState(state)
   }
 
-  #onCameraEvent(event: LiveViewStateMachineEvent, state: OnDemandState): void {
+  #onCameraEvent(event: LiveViewLifecycleEvent, state: OnDemandState): void {
     this.parts.logger.log(`LiveViewBloc: received ${event}`)
     // Ignore other events until the server has accepted the start: they are about an earlier live view.
     if (event !== 'init' && !this.#isAccepted) return

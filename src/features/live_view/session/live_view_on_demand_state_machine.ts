@@ -2,7 +2,7 @@ import { isStreamState, type LiveViewStateModel } from '../../../models/camera/l
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
 
 /** Events of a live view, derived from the states that the camera reports. */
-export type LiveViewStateMachineEvent =
+export type LiveViewLifecycleEvent =
   | 'init'
   | 'restartRequired'
   | 'started'
@@ -26,7 +26,7 @@ export class LiveViewOnDemandStateMachine {
   #isInitialized = false
   #cooldown: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly onEvent: (event: LiveViewStateMachineEvent, state: OnDemandState) => void) {}
+  constructor(private readonly onEvent: (event: LiveViewLifecycleEvent, state: OnDemandState) => void) {}
 
   start(initial: OnDemandState): void {
     this.#current = initial
@@ -63,7 +63,7 @@ function eventOf(
   state: OnDemandState,
   previous: OnDemandState,
   error: OnDemandStateError,
-): LiveViewStateMachineEvent | undefined {
+): LiveViewLifecycleEvent | undefined {
   switch (state) {
     case 'onDemandEnabled':
       return 'restartRequired'

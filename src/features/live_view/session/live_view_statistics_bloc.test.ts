@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
-import { LiveVideo } from './live_video'
+import { LiveVideoStreamStore } from './live_video_stream_store'
 import { LiveViewMetrics } from './live_view_metrics'
 import { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 
@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers())
 function setUp(reports: readonly { readonly id: string }[] = []) {
   const metrics = new LiveViewMetrics()
   const polled = new BehaviorSubject<LiveViewStateModel | undefined>(undefined)
-  const bloc = new LiveViewStatisticsBloc(metrics, { state: polled } as never, new LiveVideo())
+  const bloc = new LiveViewStatisticsBloc(metrics, { state: polled } as never, new LiveVideoStreamStore())
   const getStats = vi.fn(async () => new Map(reports.map(report => [report.id, report])) as RTCStatsReport)
   metrics.watch(getStats)
   const end = () => {

@@ -3,7 +3,7 @@ import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
 import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
-import type { LiveVideo } from './live_video'
+import type { LiveVideoStreamStore } from './live_video_stream_store'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 
@@ -100,7 +100,7 @@ export class LiveViewStatisticsBloc {
   constructor(
     private readonly metrics: LiveViewMetrics,
     poller: LiveViewStatePoller,
-    picture: LiveVideo,
+    picture: LiveVideoStreamStore,
   ) {
     metrics.onStats = reports => this.#sample(reports)
     const polled = poller.state.pipe(

@@ -2,7 +2,7 @@ import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import type { ObservableValue } from '../../../kernel/state'
 import type { ShareSheet } from '../../../platform/share_sheet'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
-import type { LiveVideo } from './live_video'
+import type { LiveVideoStreamStore } from './live_video_stream_store'
 import type { LiveViewLogger } from './live_view_logger'
 import { VideoTimer } from './video_timer'
 
@@ -37,7 +37,7 @@ export class LiveViewRecordingController {
   #recording: Recording | undefined
 
   constructor(
-    private readonly picture: LiveVideo,
+    private readonly picture: LiveVideoStreamStore,
     private readonly logger: LiveViewLogger,
     private readonly files: Pick<ShareSheet, 'save'>,
   ) {}

@@ -2,7 +2,7 @@ import type { LiveViewCredentialsModel } from '../../../models/camera/live_view_
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
-import type { SignalingChannel, SignalingChannelFinder } from './signaling_client'
+import type { SignalingChannelEndpoints, SignalingChannelFinder } from './signaling_client'
 
 const answerTimeoutMs = 15_000
 /** Requests audio and video from the camera. All browsers support this older way. */
@@ -19,7 +19,7 @@ interface Attempt {
   readonly handlers: RtcHandlers
   peer?: RTCPeerConnection
   socket?: WebSocket
-  channel?: SignalingChannel
+  channel?: SignalingChannelEndpoints
   answerTimer?: ReturnType<typeof setTimeout> | undefined
   /**
    * ICE candidates that the camera has sent before its answer. They can only be added to the connection after the

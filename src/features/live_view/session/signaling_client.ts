@@ -26,13 +26,16 @@ const IceServerModel = z.object({
 const IceServersModel = z.object({ IceServerList: createListSchema(IceServerModel, 'relay') })
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
-export interface SignalingChannel {
+export interface SignalingChannelEndpoints {
   /** The signed URL of the WebSocket, valid for five minutes. */
   readonly socketUrl: string
   readonly iceServers: readonly RTCIceServer[]
 }
 
-export type SignalingChannelFinder = (channel: string, credentials: AwsCredentials) => Promise<SignalingChannel>
+export type SignalingChannelFinder = (
+  channel: string,
+  credentials: AwsCredentials,
+) => Promise<SignalingChannelEndpoints>
 
 /** Returns a function that looks up a camera's signaling channel, and signs the URL of its socket for a new viewer. */
 export const createSignalingChannelFinder =

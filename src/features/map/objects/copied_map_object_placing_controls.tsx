@@ -15,17 +15,17 @@ import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { Button } from '../../../widgets/touch/button'
 import { MapObjectEditingControls } from './editing_controls'
 import styles from './editing_controls.module.css'
-import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
-import { MarkerMapPin } from './marker_icons'
+import { MapObjectEditorBloc, type ReceivedSharedMapObject } from './map_object_editor_bloc'
+import { MarkerMapPinIcon } from './marker_icons'
 import { mapObjectTexts } from './objects_texts'
 import { receivedMapObjectTexts as texts } from './received_map_object_texts'
 
 interface CopyPlacingProps {
   readonly map: MapController
-  readonly of: SharedMapObject
+  readonly of: ReceivedSharedMapObject
 }
 
-const placeOf = ({ marker, tool }: SharedMapObject): LocationCoordinates =>
+const placeOf = ({ marker, tool }: ReceivedSharedMapObject): LocationCoordinates =>
   marker ? getMarkerCoordinates(marker) : getMapShapeCenter(tool.shape)
 
 /**
@@ -48,7 +48,7 @@ export function CopiedMapObjectPlacingControls({ map, of }: CopyPlacingProps) {
     <>
       {of.marker ? (
         <span className={styles.pin}>
-          <MarkerMapPin {...of.marker} subtype={parseMarkerKind(of.marker.category).subtype} />
+          <MarkerMapPinIcon {...of.marker} subtype={parseMarkerKind(of.marker.category).subtype} />
         </span>
       ) : (
         <Outline map={map} tool={{ ...of.tool, shape: translateShape(of.tool, originalPlace, center) }} />

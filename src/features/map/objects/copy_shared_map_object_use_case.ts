@@ -7,7 +7,7 @@ import { getMapShapeKind, type MapShape } from '../../../models/map_objects/map_
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapObjectStore } from './data/object_store'
-import type { SharedMapObject } from './map_object_editor_bloc'
+import type { ReceivedSharedMapObject } from './map_object_editor_bloc'
 
 type Outcome = 'copied' | 'copiedWithoutPhotos'
 
@@ -33,14 +33,14 @@ export class CopySharedMapObjectUseCase {
    * Copies the object. Rejects if nothing was saved. If the same object is already being copied, returns the promise of
    * that copy.
    */
-  copy(shared: SharedMapObject): Promise<Outcome> {
+  copy(shared: ReceivedSharedMapObject): Promise<Outcome> {
     const object = shared.marker ?? shared.tool
     const copying = this.#copying.get(object) ?? this.#copy(shared).finally(() => this.#copying.delete(object))
     this.#copying.set(object, copying)
     return copying
   }
 
-  async #copy({ ownerId, marker, tool }: SharedMapObject): Promise<Outcome> {
+  async #copy({ ownerId, marker, tool }: ReceivedSharedMapObject): Promise<Outcome> {
     if (tool) {
       const isPlainArea = getMapShapeKind(tool) === 'area' && tool.mapToolCategory !== 'soil'
       await this.#create(this.objects.tools, {

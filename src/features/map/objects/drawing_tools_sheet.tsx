@@ -5,12 +5,12 @@ import text from '../../../theme/text.module.css'
 import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import type { MapDrawingMode } from './map_shape_form_bloc'
+import type { MapDrawingType } from './map_shape_form_bloc'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import styles from './object_sheet.module.css'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
-type Tool = MapDrawingMode | 'walk'
+type Tool = MapDrawingType | 'walk'
 
 const groups: readonly { readonly title: string; readonly tools: readonly (readonly [Tool, IconComponent])[] }[] = [
   {

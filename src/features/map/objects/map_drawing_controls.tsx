@@ -21,7 +21,7 @@ import { Button } from '../../../widgets/touch/button'
 import { MapObjectEditingControls } from './editing_controls'
 import styles from './editing_controls.module.css'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
-import type { MapDrawingMode } from './map_shape_form_bloc'
+import type { MapDrawingType } from './map_shape_form_bloc'
 import {
   type DistanceUnit,
   formatAreaInAcres,
@@ -67,11 +67,11 @@ function bringIntoView({ view }: MapController, points: readonly LocationCoordin
 
 interface DrawingProps {
   readonly map: MapController
-  readonly drawing: MapDrawingMode
+  readonly drawing: MapDrawingType
 }
 
-const isArea = (drawing: MapDrawingMode): boolean => drawing === 'area' || drawing === 'measuredArea'
-const isMeasuring = (drawing: MapDrawingMode): boolean => drawing === 'distance' || drawing === 'measuredArea'
+const isArea = (drawing: MapDrawingType): boolean => drawing === 'area' || drawing === 'measuredArea'
+const isMeasuring = (drawing: MapDrawingType): boolean => drawing === 'distance' || drawing === 'measuredArea'
 
 /**
  * Lets the user draw or measure a line or an area. A button adds a point in the middle of the map, where no finger
@@ -177,7 +177,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
 }
 
 /** The length or size of the drawing, measured as if the middle of the map was already the next point. */
-function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: MapDrawingMode }) {
+function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: MapDrawingType }) {
   const [system] = useStoredPreference(measurementUnit)
   const [unit, setUnit] = useState<DistanceUnit>(getSelectableDistanceUnits(system)[0] ?? 'yards')
   const { length, area } = manager.measures

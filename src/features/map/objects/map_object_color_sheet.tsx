@@ -9,7 +9,7 @@ import { Button } from '../../../widgets/touch/button'
 import styles from './map_object_color_sheet.module.css'
 import { mapShapeTexts } from './map_shape_texts'
 import type { MarkerAppearance } from './marker_draft'
-import { MarkerMapPin } from './marker_icons'
+import { MarkerMapPinIcon } from './marker_icons'
 import { mapObjectTexts as texts } from './objects_texts'
 
 interface ColorArgument extends MarkerAppearance {
@@ -28,7 +28,7 @@ export default function MapObjectColorSheet({ argument, close }: DialogProps<Col
     <div className={styles.sheet}>
       <header className={styles.header}>
         <SheetTitle title={texts.color} />
-        {subtype !== undefined && <MarkerMapPin subtype={subtype} {...colors} />}
+        {subtype !== undefined && <MarkerMapPinIcon subtype={subtype} {...colors} />}
       </header>
       <ColorPicker
         label={subtype === undefined ? mapShapeTexts.inside : texts.fillColor}

@@ -31,7 +31,7 @@ import { WeatherUseCase } from '../weather/data/weather_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapObjectStore } from './data/object_store'
 import { WalkRecorder } from './data/walk_recorder'
-import { type MapDrawingMode, MapShapeFormBloc, type NewMapShape, type UnsavedMapShape } from './map_shape_form_bloc'
+import { type MapDrawingType, MapShapeFormBloc, type NewMapShape, type UnsavedMapShape } from './map_shape_form_bloc'
 import {
   isMapObjectNotFoundError,
   MarkerFormBloc,
@@ -65,13 +65,13 @@ export type MapObjectEditorState =
   /** The user chooses the location of a new marker. */
   | { readonly kind: 'placing' }
   | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
-  | { readonly kind: 'drawing'; readonly drawing: MapDrawingMode }
+  | { readonly kind: 'drawing'; readonly drawing: MapDrawingType }
   | { readonly kind: 'walking' }
   | { readonly kind: 'toolForm'; readonly form: MapShapeFormBloc }
   /** The user chooses the location for a copy of another user's object. */
-  | { readonly kind: 'copying'; readonly of: SharedMapObject }
+  | { readonly kind: 'copying'; readonly of: ReceivedSharedMapObject }
 
-export type SharedMapObject = { readonly ownerId: number } & (
+export type ReceivedSharedMapObject = { readonly ownerId: number } & (
   | { readonly marker: MarkerModel; readonly tool?: never }
   | { readonly tool: MapShape; readonly marker?: never }
 )
@@ -85,7 +85,7 @@ const nothingDrawn: Drawn = { points: [], isClosed: false }
 const storeDebounceMs = 300
 const storeTimeoutMs = 2000
 
-/** Common part of the map modes below. They have no content of their own, since `MapObjectsView` shows the controls. */
+/** Common part of the map modes below. They have no content of their own, since `MapObjectsAndEditingControls` shows the controls. */
 const baseMode = { Content: () => null, hidesControls: true }
 /**
  * Mode for viewing an object. It ends with the next tap on the map. The other modes don't end with a tap, so that the
@@ -224,7 +224,7 @@ export class MapObjectEditorBloc {
     if (work.kind === 'tool') void this.#load('tool', this.objects.tools, work.object)
   }
 
-  draw(drawing: MapDrawingMode): void {
+  draw(drawing: MapDrawingType): void {
     this.#drawn.next(nothingDrawn)
     this.#set({ kind: 'drawing', drawing })
   }
@@ -247,12 +247,12 @@ export class MapObjectEditorBloc {
     this.#openToolForm(tool)
   }
 
-  placeCopy(of: SharedMapObject): void {
+  placeCopy(of: ReceivedSharedMapObject): void {
     this.#set({ kind: 'copying', of })
   }
 
   /** Shows another user's object, after the user has opened a link to it. */
-  openShared(shared: SharedMapObject): void {
+  openShared(shared: ReceivedSharedMapObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
       const isDuplicate = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false

@@ -15,8 +15,8 @@ import { CopiedMapObjectPlacingControls } from './copied_map_object_placing_cont
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { drawMapObjects } from './draw_map_objects'
 import { MapDrawingControls } from './map_drawing_controls'
+import { MapObjectCreationToolbar } from './map_object_creation_toolbar'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
-import { MapObjectToolbar } from './map_object_toolbar'
 import { MapShapeSheet } from './map_shape_sheet'
 import { trackMarkerAnalyticsEvent, trackMarkerPlaced } from './marker_events'
 import { MarkerMovingControls, MarkerPlacingControls } from './marker_placing'
@@ -35,7 +35,7 @@ interface MapProps {
 }
 
 /** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
-export function MapObjectsView({ map }: MapProps) {
+export function MapObjectsAndEditingControls({ map }: MapProps) {
   const work = useDependency(MapObjectEditorBloc)
   const objects = useDependency(MapObjectsUseCase)
   const bloc = useDependency(CameraMapBloc)
@@ -71,7 +71,7 @@ export function MapObjectsView({ map }: MapProps) {
     !isCovered && (
       <>
         <ScreenReaderMapObjectList map={map} />
-        <MapObjectToolbar map={map} />
+        <MapObjectCreationToolbar map={map} />
         <CurrentWork map={map} />
       </>
     )

@@ -1,6 +1,6 @@
 import type { MapPageAddition } from '../map_page_addition'
-import { MapObjectsView } from './map_objects'
+import { MapObjectsAndEditingControls } from './map_objects'
 
 export const mapPageAdditions: readonly MapPageAddition[] = [
-  { place: 'always', key: 'markers, lines and areas', Content: MapObjectsView },
+  { place: 'always', key: 'markers, lines and areas', Content: MapObjectsAndEditingControls },
 ]

@@ -20,15 +20,15 @@ import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
 import { getCurrentTimeWithoutSeconds, removeSecondsFromLocalTime } from './marker_draft'
 import {
-  handleMapObjectDeletionError,
+  handleMapObjectDeletionConflict,
   isMapObjectNotFoundError,
   isSaveOutcomeUnknown,
   MapObjectDeletedElsewhereError,
 } from './marker_form_bloc'
 
 /** Kinds of drawings on the map. `distance` and `measuredArea` only measure, and aren't saved as map objects. */
-export const mapDrawingModes = ['line', 'area', 'distance', 'measuredArea'] as const
-export type MapDrawingMode = (typeof mapDrawingModes)[number]
+export const mapDrawingTypes = ['line', 'area', 'distance', 'measuredArea'] as const
+export type MapDrawingType = (typeof mapDrawingTypes)[number]
 
 interface ToolDraft {
   readonly name: string
@@ -242,7 +242,7 @@ export class MapShapeFormBloc {
     if (!savedTool?.markerId) return
     const deleting = this.tools.delete(savedTool.markerId, this.#attempts)
     await deleting.catch(error =>
-      handleMapObjectDeletionError(error, failure => this.#mergeNewerVersion(savedTool, failure)),
+      handleMapObjectDeletionConflict(error, failure => this.#mergeNewerVersion(savedTool, failure)),
     )
   }
 

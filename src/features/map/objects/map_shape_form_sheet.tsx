@@ -23,7 +23,7 @@ import { mapShapeTexts as texts } from './map_shape_texts'
 import { MapObjectChangedElsewhereError } from './marker_form_bloc'
 import tiles from './marker_kind_picker.module.css'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts } from './objects_texts'
 import { ColorSwatch, SoilPropertiesView } from './soils_view'
@@ -115,7 +115,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
   const title = savedTool ? texts.titles.edit[category === 'soil' ? 'soil' : textKey] : texts.titles.new[textKey]
   const [soil] = savedTool?.soilsList?.soils ?? []
   return (
-    <MapObjectSheet
+    <MapObjectSheetFrame
       key={sheetKey}
       label={title}
       isBusy={isSaving}
@@ -175,7 +175,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
           </MoreMarkerDetailsSection>
         </>
       )}
-    </MapObjectSheet>
+    </MapObjectSheetFrame>
   )
 }
 

@@ -14,7 +14,7 @@ import { formatMapShapeSize, getMapShapeAcres } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { removeSecondsFromLocalTime } from './marker_draft'
 import { getDrivingDirectionsUrl } from './marker_sheet'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import { mapObjectTexts } from './objects_texts'
 import type { MapAreaSoilsBloc } from './soils_bloc'
 import { SaveSoilAreaButton, SoilPropertiesView, SoilsView } from './soils_view'
@@ -46,7 +46,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
     if (first) openExternalUrl(getDrivingDirectionsUrl(first))
   }
   return (
-    <MapObjectSheet
+    <MapObjectSheetFrame
       label={tool.name}
       onClose={how => (how === 'back' && soils ? goBack(soils, work) : work.close())}
       footer={
@@ -74,7 +74,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
           <ToolDetails opened={opened} tool={tool} />
         )
       }
-    </MapObjectSheet>
+    </MapObjectSheetFrame>
   )
 }
 

@@ -29,7 +29,7 @@ export interface MarkerAppearance {
 }
 
 /** The first and last day of a rain station's chart, such as "2024-05-01". */
-export interface RainChartDayRange {
+export interface RainChartDateRange {
   readonly start: string
   readonly end: string
 }
@@ -51,7 +51,7 @@ export interface MarkerDraft extends MarkerAppearance {
   readonly weapon: MarkerWeapon | undefined
   readonly photos: readonly MarkerPhoto[]
   readonly weather: MarkerWeatherInfoModel | undefined
-  readonly rain: RainChartDayRange
+  readonly rain: RainChartDateRange
 }
 
 export const maxMarkerPhotos = 11
@@ -263,10 +263,10 @@ export function getVisibleMarkerFormFields({ type, subtype }: Pick<MarkerDraft, 
  * Changes the first day of a rain station's chart. If the last day no longer fits, it becomes the last possible day.
  */
 export function changeRainChartStartDay(
-  range: RainChartDayRange,
+  range: RainChartDateRange,
   start: string,
   today = getCurrentPhoneDate(),
-): RainChartDayRange {
+): RainChartDateRange {
   const last = Temporal.PlainDate.from(range.end)
   const limit = getRainChartMaxEndDate(start, today)
   const isFitting = !isDateAfter(Temporal.PlainDate.from(start), last) && !isDateAfter(last, limit)

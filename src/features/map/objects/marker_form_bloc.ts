@@ -304,7 +304,7 @@ export class MarkerFormBloc {
     if (!savedMarker) return
     const deleting = this.tools.markers.delete(savedMarker.markerId, this.#attempts)
     await deleting.catch(error =>
-      handleMapObjectDeletionError(error, failure => this.#mergeNewerVersion(savedMarker, failure)),
+      handleMapObjectDeletionConflict(error, failure => this.#mergeNewerVersion(savedMarker, failure)),
     )
   }
 
@@ -383,7 +383,7 @@ export class MapObjectChangedElsewhereError extends Error {
  * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed
  * it, loads the new version with `catchUp` and rejects with `MapObjectChangedElsewhereError`.
  */
-export async function handleMapObjectDeletionError(
+export async function handleMapObjectDeletionConflict(
   error: unknown,
   catchUp: (failure: AppFailure) => Promise<unknown>,
 ): Promise<void> {

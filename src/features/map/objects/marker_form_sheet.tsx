@@ -30,14 +30,14 @@ import {
 } from './marker_draft'
 import { trackMarkerFieldAnalyticsEvent, trackMarkerFormAnalyticsEvent, trackMarkerSaved } from './marker_events'
 import { MapObjectChangedElsewhereError, type MarkerFormBloc } from './marker_form_bloc'
-import { MarkerMapPin } from './marker_icons'
+import { MarkerMapPinIcon } from './marker_icons'
 import { MarkerKindPicker } from './marker_kind_picker'
 import { MarkerPhotoList } from './marker_photos'
 import { MarkerFormWeatherSection } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { getMarkerDateLabel, mapObjectTexts as texts } from './objects_texts'
+import { getMarkerDateFieldLabel, mapObjectTexts as texts } from './objects_texts'
 import { useConfirmFormClose } from './use_confirm_form_close'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
 import { useMapObjectSaveErrorHandler } from './use_map_object_save_error_handler'
@@ -113,7 +113,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const showsProgress = sending !== undefined && sending.of > 1
   const canSave = useObservableValue(form.state, () => form.canSave)
   return (
-    <MapObjectSheet
+    <MapObjectSheetFrame
       key={sheetKey}
       label={savedMarker ? texts.editMarker : texts.newMarker}
       onClose={leave}
@@ -148,7 +148,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
           <Advanced form={form} isFullScreen={isFullScreen} />
         </>
       )}
-    </MapObjectSheet>
+    </MapObjectSheetFrame>
   )
 }
 
@@ -322,7 +322,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.hasDate && (
         <DateTimePickerRows
-          label={getMarkerDateLabel(draft.type)}
+          label={getMarkerDateFieldLabel(draft.type)}
           value={draft.observedAt}
           onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}
           onStep={trackDate}
@@ -375,7 +375,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.color}
-        <MarkerMapPin {...draft} />
+        <MarkerMapPinIcon {...draft} />
       </button>
       {fields.hasWeather && (
         <MarkerFormWeatherSection {...draft} state={weather} onReload={() => form.reloadWeather()} />

@@ -21,7 +21,7 @@ export function SvgPathIcon({ path, size = 24 }: { readonly path: string; readon
 }
 
 /** The pin of a marker, as on the map. */
-export function MarkerMapPin({ subtype, color, fillColor, fillOpacity }: MarkerPinStyle) {
+export function MarkerMapPinIcon({ subtype, color, fillColor, fillOpacity }: MarkerPinStyle) {
   const glyph = markerGlyphs[subtype]
   return (
     <svg width={32} height={38} viewBox="0 0 32 38" aria-hidden="true">

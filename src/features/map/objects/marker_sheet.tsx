@@ -15,9 +15,9 @@ import { MarkerPhotoList } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { getMarkerDateLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
+import { getMarkerDateFieldLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
 import { useCopySharedMapObject } from './use_copy_shared_object'
 import { useShareMapObject } from './use_share_object'
@@ -70,7 +70,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
     track('Map Marker_View_Photos_Full View_Back')
   }
   return (
-    <MapObjectSheet
+    <MapObjectSheetFrame
       label={marker.name}
       onClose={() => work.close()}
       footer={
@@ -125,7 +125,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           <LabeledValue label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
             <LabeledValue
-              label={getMarkerDateLabel(type)}
+              label={getMarkerDateFieldLabel(type)}
               value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
             />
           )}
@@ -153,7 +153,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           {type === 'weather' && <WeatherStationMarkerDetails marker={marker} isShared={shared !== undefined} />}
         </>
       )}
-    </MapObjectSheet>
+    </MapObjectSheetFrame>
   )
 }
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { MoveBottomSheetContext } from '../../../widgets/frames/sheet_header'
+import { MoveBottomSheetContext } from '../../../widgets/frames/draggable_sheet_header'
 import { Button } from '../../../widgets/touch/button'
 import { mapObjectTexts as texts } from './objects_texts'
 

@@ -25,7 +25,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
-import { MarkerMapPin } from './marker_icons'
+import { MarkerMapPinIcon } from './marker_icons'
 import type { MapObjectListArgs, MapObjectToShowOrCreate } from './object_routes'
 import { mapObjectsFilterTexts as texts } from './objects_filter_texts'
 import { getMarkerKindName } from './objects_texts'
@@ -115,7 +115,7 @@ function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly 
     <SettingRow
       name={marker.name}
       hint={`${getMarkerKindName(subtype)} · ${formatCoordinates(getMarkerCoordinates(marker))}`}
-      lead={<MarkerMapPin {...marker} subtype={subtype} />}
+      lead={<MarkerMapPinIcon {...marker} subtype={subtype} />}
       testId={getTestIdAttributes('map_object', { value: marker.name })['data-testid']}
       onOpen={onOpen}
     />

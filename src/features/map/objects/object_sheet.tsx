@@ -2,8 +2,8 @@ import { type ReactNode, useRef } from 'react'
 import { useBackHandler, useDependency } from '../../../kernel/page_context'
 import type { Loadable } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
+import { DraggableSheetHeader } from '../../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
@@ -21,7 +21,7 @@ interface ObjectSheetProps {
 }
 
 /** Sheet for the details or the form of an object. The object itself stays visible on the map above the sheet. */
-export function MapObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
+export function MapObjectSheetFrame({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
   const goBack = () => onClose('back')
   useBackHandler(true, goBack)
   const place = useRef<HTMLDivElement>(null)
@@ -30,7 +30,7 @@ export function MapObjectSheet({ label, footer, isBusy, onClose, children }: Obj
     <div ref={place} className={styles.place}>
       <FlexibleBottomSheet
         label={label}
-        header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+        header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
         pages={[
           {
             content: isFullScreen => (

@@ -221,7 +221,7 @@ export const mapObjectTexts = defineTexts({
 })
 
 /** Returns the label of a marker's date. Only harvests and sightings have a date of observation. */
-export const getMarkerDateLabel = (type: MarkerType): string =>
+export const getMarkerDateFieldLabel = (type: MarkerType): string =>
   type === 'harvests' || type === 'sightings' ? mapObjectTexts.observedDate : mapObjectTexts.date
 
 const subtypeTexts: Readonly<Record<string, string>> = mapObjectTexts.subtypes

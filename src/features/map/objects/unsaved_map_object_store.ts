@@ -9,13 +9,13 @@ import { markerTypes } from '../../../models/map_objects/marker_types'
 import { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { serializeMapShapeForStorage, serializeMarkerForStorage } from './data/stored_objects'
-import { type MapDrawingMode, mapDrawingModes, savableMapShapeTypes, type UnsavedMapShape } from './map_shape_form_bloc'
+import { type MapDrawingType, mapDrawingTypes, savableMapShapeTypes, type UnsavedMapShape } from './map_shape_form_bloc'
 import { createMarkerPhotoFromImage, type MarkerPhoto } from './marker_draft'
 import { markerPlacementMethods, type UnsavedMarker } from './marker_form_bloc'
 
 /** A line, an area or a measurement that isn't finished. */
 export interface UnsavedDrawing {
-  readonly drawing: MapDrawingMode
+  readonly drawing: MapDrawingType
   readonly points: readonly z.infer<typeof Point>[]
   readonly isClosed: boolean
 }
@@ -72,7 +72,7 @@ const ToolRecord = z.object({
 
 const DrawingRecord = z.object({
   kind: z.literal('drawing'),
-  drawing: z.enum(mapDrawingModes),
+  drawing: z.enum(mapDrawingTypes),
   points: z.array(Point),
   isClosed: z.boolean(),
 })

@@ -3,14 +3,14 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CopySharedMapObjectUseCase } from './copy_shared_map_object_use_case'
-import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
+import { MapObjectEditorBloc, type ReceivedSharedMapObject } from './map_object_editor_bloc'
 import { receivedMapObjectTexts as texts } from './received_map_object_texts'
 
 /**
  * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
  * another location for the copy.
  */
-export function useCopySharedMapObject(): (shared: SharedMapObject, isDuplicate: boolean) => Promise<void> {
+export function useCopySharedMapObject(): (shared: ReceivedSharedMapObject, isDuplicate: boolean) => Promise<void> {
   const copies = useDependency(CopySharedMapObjectUseCase)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)

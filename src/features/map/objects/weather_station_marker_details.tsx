@@ -12,7 +12,7 @@ import {
   changeRainChartStartDay,
   createDraftFromSavedMarker,
   getRainChartMaxEndDate,
-  type RainChartDayRange,
+  type RainChartDateRange,
 } from './marker_draft'
 import { isMapObjectNotFoundError } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
@@ -61,7 +61,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
  * Returns a function that changes the period of a rain station's chart. The period is part of the marker, so the
  * function saves the marker immediately.
  */
-function useChangeRange(marker: MarkerModel): (range: RainChartDayRange) => Promise<void> {
+function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Promise<void> {
   const { markers } = useDependency(MapObjectsUseCase)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { useBackHandler } from '../../../kernel/page_context'
 import text from '../../../theme/text.module.css'
+import { DraggableSheetHeader } from '../../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import { mapDeviceCardHeightPx } from '../card_height'
 import styles from './map_weather.module.css'
 
@@ -21,7 +21,7 @@ export function HourPickerSheet({ title, sign, onClose, testId, children }: Hour
   return (
     <FlexibleBottomSheet
       label={title}
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
       pages={[
         {
           height: mapDeviceCardHeightPx,

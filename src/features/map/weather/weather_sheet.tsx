@@ -3,8 +3,8 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
+import { DraggableSheetHeader } from '../../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import { formatWeatherLocationName } from '../../../widgets/weather/weather_formats'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherUseCase } from './data/weather_use_case'
@@ -28,11 +28,11 @@ export default function WeatherSheet({ argument: { key, point, name, onReload },
     <FlexibleBottomSheet
       label={texts.weather}
       header={isFullScreen => (
-        <SheetHeader isFullScreen={isFullScreen}>
+        <DraggableSheetHeader isFullScreen={isFullScreen}>
           <h2 className={`${text.titleLarge} ${styles.title}`}>
             {name ?? formatWeatherLocationName(place) ?? texts.weather}
           </h2>
-        </SheetHeader>
+        </DraggableSheetHeader>
       )}
       pages={[
         {

@@ -8,9 +8,9 @@ import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import text from '../../../theme/text.module.css'
+import { DraggableSheetHeader } from '../../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
-import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { BuckScoreLoading, VerticalDots } from '../../../widgets/icons/assets/media_details'
 import { Icon } from '../../../widgets/icons/icon'
@@ -30,7 +30,7 @@ export function BuckScoreSheet({ argument, close }: DialogProps<Scored>) {
   return (
     <FlexibleBottomSheet
       label={texts.title}
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
       pages={[{ initialSize: 1, content: () => <Score {...argument} /> }]}
       onClosed={close}
     />

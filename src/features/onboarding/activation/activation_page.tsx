@@ -25,11 +25,11 @@ import {
   planTransferToNewDeviceRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { ActivationChecklistStore } from './activation_checklist_store'
 import { DeviceActivationSuccessView } from './activation_complete'
 import { ActivationProblemView } from './activation_problem'
 import { DeviceActivationSteps } from './activation_steps'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
+import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 
 const texts = onboardingTexts.activation
 
@@ -64,7 +64,7 @@ export default function ActivationPage({
         get(CamerasBloc),
         get(SettingsChangeQueue),
         get(AppLifeCycle),
-        get(ActivationChecklistStore),
+        get(DevicesPreparedForActivationStore),
         activation,
       ),
   )

@@ -16,10 +16,10 @@ import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
-import { DeviceActivationChecklist } from './activation_checklist'
 import styles from './activation_page.module.css'
 import type { DeviceActivationProgress } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
+import { PreActivationChecklist } from './pre_activation_checklist'
 import { DeviceActivationStepList, DeviceActivationStepListItem, type DeviceActivationStepState } from './step_list'
 
 const texts = onboardingTexts.activation
@@ -125,7 +125,7 @@ export function DeviceActivationSteps(props: ActivationStepsProps) {
         {!isSimOnly && (
           <>
             <DeviceActivationStepListItem state={userStepState(true, isPrepared)} name={texts.prepare}>
-              <DeviceActivationChecklist model={model} />
+              <PreActivationChecklist model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
                   <Icon of={TriangleAlert} size={20} />
@@ -159,7 +159,7 @@ export function DeviceActivationSteps(props: ActivationStepsProps) {
               <p className={text.bodyMedium} role="status">
                 {isAwaitingDevice ? (isLate ? texts.late[type] : texts.powerHints[type]) : powerHint}
               </p>
-              {isLate && type === 'camera' && <DeviceActivationChecklist model={model} isAgain />}
+              {isLate && type === 'camera' && <PreActivationChecklist model={model} isAgain />}
             </DeviceActivationStepListItem>
           </>
         )}

@@ -9,8 +9,8 @@ import type { DeviceSettingsAndAppliedState } from '../../../models/camera/devic
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { sampleDevice as device } from '../../../testing/sample_device'
-import { ActivationChecklistStore } from './activation_checklist_store'
 import { ActivationUseCase } from './activation_use_case'
+import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 
 /** A server whose device completes each step immediately. */
 function startCloud(first: { sim?: string; state?: string; settings?: DeviceSettingsAndAppliedState } = {}) {
@@ -37,7 +37,7 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceSett
   }
   const cameras = { refreshItem: async () => {} }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
-  const prepared = new ActivationChecklistStore(createInMemoryPreferenceStore())
+  const prepared = new DevicesPreparedForActivationStore(createInMemoryPreferenceStore())
   const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
     const activationModel = { ...device, ...more }

@@ -15,7 +15,6 @@ import type { CameraModel } from '../../../models/camera/camera_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { AppLifeCycle } from '../../../platform/life_cycle'
-import type { ActivationChecklistStore } from './activation_checklist_store'
 import {
   type DeviceActivationProblem,
   type DeviceActivationStep,
@@ -23,6 +22,7 @@ import {
   hasDeviceCarrierMismatch,
   parseActivationErrorCode,
 } from './activation_step'
+import type { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 import { buildOnboardRequest } from './onboard_request'
 
 /**
@@ -96,7 +96,7 @@ export class ActivationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly settings: Pick<SettingsChangeQueue, 'save'>,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly prepared: Pick<ActivationChecklistStore, 'add' | 'has' | 'forget'>,
+    private readonly prepared: Pick<DevicesPreparedForActivationStore, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,
   ) {
     this.#disposables.add(this.#poller)

@@ -8,12 +8,12 @@ import { Spinner } from '../../../widgets/touch/spinner'
 import { deviceReplacementProgressRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
 import styles from './device_replacement_progress_notice.module.css'
-import { DeviceReplacementProgress } from './replacement_progress'
+import { DeviceReplacementProgressStore } from './device_replacement_progress_store'
 
 /** Shows above a device's card that data from the replaced device is being moved, or that this has failed. */
 export default function DeviceReplacementProgressNotice({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const watch = useDependency(DeviceReplacementProgress)
+  const watch = useDependency(DeviceReplacementProgressStore)
   useObservableValue(watch.records)
   const hasFailed = watch.noticeOf(camera) === 'failed'
   return (

@@ -81,7 +81,7 @@ export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
 }
 
 /** Whether the device works and has a plan, but no location. */
-export const isDeviceLocationMissing = (camera: AppCameraModel): boolean =>
+export const shouldAskForDeviceLocation = (camera: AppCameraModel): boolean =>
   isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.hasSubscription &&

@@ -20,7 +20,10 @@ import { PhoneNetworkStatus } from '../../../platform/network'
 import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { DeviceReplacementProgress, dismissedDeviceReplacementNotices } from '../card/replacement_progress'
+import {
+  DeviceReplacementProgressStore,
+  dismissedDeviceReplacementNotices,
+} from '../card/device_replacement_progress_store'
 import { DeviceReplacementDataCopier } from './device_replacement_data_copier'
 
 const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
@@ -152,7 +155,7 @@ test('continues copying after a lost connection, and can retry after a refusal',
   expect(flags).toEqual([])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags[0]).toEqual({ isSettingsTransferred: false })
-  const notice = () => home.get(DeviceReplacementProgress).noticeOf(camera())
+  const notice = () => home.get(DeviceReplacementProgressStore).noticeOf(camera())
   expect(notice()).toBe('failed')
   await home.get(DeviceReplacementDataCopier).retry('settings', camera())
   expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
@@ -163,7 +166,7 @@ test('sends a dismissal when the server can be reached, and copies nothing after
   const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   failures.push(new AppFailure('outage', 'down', { status: 503 }))
-  home.get(DeviceReplacementProgress).dismiss(camera())
+  home.get(DeviceReplacementProgressStore).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
   expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])
   isUp.next(true)

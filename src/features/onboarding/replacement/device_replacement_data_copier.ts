@@ -26,7 +26,10 @@ import { hasValidLocation } from '../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { PhoneNetworkStatus } from '../../../platform/network'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { DeviceReplacementProgress, dismissedDeviceReplacementNotices } from '../card/replacement_progress'
+import {
+  DeviceReplacementProgressStore,
+  dismissedDeviceReplacementNotices,
+} from '../card/device_replacement_progress_store'
 import { CameraSettingsImporter } from '../setup/settings_import'
 import { InitialDeviceSettingsStore } from './initial_device_settings_store'
 
@@ -97,7 +100,7 @@ export class DeviceReplacementDataCopier {
     )
     // Update the app's copy of the replacement, too. Once a replacement has ended, the app no longer loads it from
     // the server.
-    const watch = this.get(DeviceReplacementProgress)
+    const watch = this.get(DeviceReplacementProgressStore)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
         watch.setRecord(id, { ...record, [flagNames[part]]: isDone })
@@ -112,8 +115,8 @@ export class DeviceReplacementDataCopier {
   #pollReplacements(cameras: readonly AppCameraModel[]): void {
     for (const { activeDeviceReplacement: replacement, isForeign } of cameras) {
       const id = replacement?.deviceReplacementId
-      if (id === undefined || isForeign || this.get(DeviceReplacementProgress).isDismissed(id)) continue
-      const record = this.get(DeviceReplacementProgress).records.value.get(id)
+      if (id === undefined || isForeign || this.get(DeviceReplacementProgressStore).isDismissed(id)) continue
+      const record = this.get(DeviceReplacementProgressStore).records.value.get(id)
       // Once a device replacement has ended, its status isn't polled anymore. But if the list of cameras contains a
       // different status, the cached record is outdated, and polling continues.
       const isSettled = record && hasDeviceReplacementEnded(record) && record.status === replacement?.status
@@ -128,8 +131,8 @@ export class DeviceReplacementDataCopier {
     if (this.get(AppLifeCycle).state.value !== 'resumed') return 'again'
     try {
       const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
-      this.get(DeviceReplacementProgress).setRecord(id, record)
-      if (this.get(DeviceReplacementProgress).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
+      this.get(DeviceReplacementProgressStore).setRecord(id, record)
+      if (this.get(DeviceReplacementProgressStore).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialDeviceSettingsStore).capture(id, record, await this.#deviceOf(newDevice))

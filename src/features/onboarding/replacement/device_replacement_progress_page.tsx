@@ -14,7 +14,7 @@ import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import { DeviceReplacementProgress } from '../card/replacement_progress'
+import { DeviceReplacementProgressStore } from '../card/device_replacement_progress_store'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type DeviceSetupPageArgs, onboardingFlow } from '../onboarding_routes'
@@ -38,7 +38,7 @@ const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevi
 
 /** Shows how settings, location and photos are moved from the old device to the new one. */
 export default function DeviceReplacementProgressPage({ argument: { cameraId } }: PageProps<DeviceSetupPageArgs>) {
-  const { records } = useDependency(DeviceReplacementProgress)
+  const { records } = useDependency(DeviceReplacementProgressStore)
   // Once the replacement is complete, the device's own data may no longer contain it. So also check the separate list
   // of replacements.
   const hasRecord = useObservableValue(records, all => recordOf(all, cameraId) !== undefined)
@@ -65,7 +65,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   // Load the device's plan, because `finish` needs to know whether there is one.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const replacement = camera.activeDeviceReplacement
-  const records = useObservableValue(useDependency(DeviceReplacementProgress).records)
+  const records = useObservableValue(useDependency(DeviceReplacementProgressStore).records)
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
   const record = serverRecord ?? replacement
   const count = serverRecord?.imageCount

@@ -22,7 +22,7 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
@@ -232,7 +232,7 @@ function OldPlan({ plan, category }: OldPlanProps) {
         {[cost, hasLiveViewFeature(plan) && texts.withLiveView].filter(Boolean).join(', ')}
       </p>
       {course && <p className={text.bodyMedium}>{course}</p>}
-      {card && <PaymentCard card={card} />}
+      {card && <PaymentCardLabel card={card} />}
     </>
   )
 }

@@ -5,9 +5,9 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type {
   AddPaymentCardAnalyticsStep,
+  CustomPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
   PlanPurchaseAnalyticsStepDetails,
-  PurchaseAnalyticsReporter,
 } from '../../../domain/plans/purchase_reporters'
 import { provideInMultiPageFlowScope } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
@@ -99,7 +99,7 @@ const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
 /** Tracks the replacement of a device. */
-export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsReporter {
+export class DeviceReplacementAnalyticsUseCase implements CustomPurchaseAnalyticsReporter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get =>
@@ -118,7 +118,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsRepor
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly setUp: PurchaseAnalyticsReporter,
+    private readonly setUp: CustomPurchaseAnalyticsReporter,
   ) {}
 
   /**

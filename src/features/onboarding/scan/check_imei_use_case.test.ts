@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AppFailure, type FailureKind } from '../../../kernel/failure'
-import { getImeiCheckProblem } from './check_imei_use_case'
+import { classifyImeiCheckError } from './check_imei_use_case'
 
 test.each<[FailureKind, string | undefined, string, number?]>([
   ['refused', 'DeviceBelongsToEURegion', 'deviceBelongsToEURegion'],
@@ -15,5 +15,5 @@ test.each<[FailureKind, string | undefined, string, number?]>([
   ['outage', undefined, 'cloudFailed'],
   ['unreadable', undefined, 'cloudFailed'],
 ])('maps the failure %s with code %s to the problem %s', (kind, code, problem, status = 400) => {
-  expect(getImeiCheckProblem(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
+  expect(classifyImeiCheckError(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
 })

@@ -23,7 +23,7 @@ const problems: Readonly<Record<string, ImeiCheckProblem>> = {
   UnableToVerifyDevice: 'unableToVerifyDevice',
 }
 
-export function getImeiCheckProblem(error: unknown): ImeiCheckProblem {
+export function classifyImeiCheckError(error: unknown): ImeiCheckProblem {
   const { kind, status, code } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
   // A check that the user has canceled also counts as unanswered.

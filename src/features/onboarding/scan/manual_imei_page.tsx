@@ -14,7 +14,7 @@ import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import {
   CheckImeiUseCase,
-  getImeiCheckProblem,
+  classifyImeiCheckError,
   type ImeiCheckProblem,
   shouldSuggestContactingSupport,
 } from './check_imei_use_case'
@@ -43,7 +43,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     try {
       close(await codes.check(digits, true))
     } catch (error) {
-      const newProblem = getImeiCheckProblem(error)
+      const newProblem = classifyImeiCheckError(error)
       if (newProblem === 'invalidImei') analytics.track('codeRefused')
       setProblem(newProblem)
     }

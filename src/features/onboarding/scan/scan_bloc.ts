@@ -5,16 +5,16 @@ import type { ObservableValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import type { AppLifeCycle } from '../../../platform/life_cycle'
 import {
-  closePhoneCamera,
   hasPhoneFlashlight,
   isPhoneCameraPermissionUndecided,
-  openPhoneCamera,
   type PhoneCameraFailure,
-  subscribeToPhoneCameraPermission,
+  startPhoneCameraStream,
+  stopPhoneCameraStream,
   switchPhoneFlashlight,
+  watchPhoneCameraPermissionGrant,
 } from '../../../platform/phone_camera'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
-import { type CheckImeiUseCase, getImeiCheckProblem, type ImeiCheckProblem } from './check_imei_use_case'
+import { type CheckImeiUseCase, classifyImeiCheckError, type ImeiCheckProblem } from './check_imei_use_case'
 import { extractImeiFromQrCode } from './device_code'
 import type { QrReader } from './qr_reader'
 
@@ -68,7 +68,7 @@ export class DeviceCodeScanBloc {
     )
     // Also start when the user allows access to the camera in the phone's settings. If the user allows it in the
     // permission prompt instead, the camera is already starting.
-    opened.add(subscribeToPhoneCameraPermission(() => this.#state.value.camera !== 'starting' && start()))
+    opened.add(watchPhoneCameraPermissionGrant(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
@@ -105,9 +105,10 @@ export class DeviceCodeScanBloc {
     const isAsked = await isPhoneCameraPermissionUndecided()
     let stream: MediaStream | undefined
     try {
-      stream = await openPhoneCamera()
+      stream = await startPhoneCameraStream()
       if (isAsked) this.onPermissionResult(true)
-      if (opened.isClosed || this.#stream || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(stream)
+      if (opened.isClosed || this.#stream || this.lifeCycle.state.value !== 'resumed')
+        return stopPhoneCameraStream(stream)
       this.#stream = stream
       video.srcObject = stream
       await video.play()
@@ -127,7 +128,7 @@ export class DeviceCodeScanBloc {
   }
 
   #stop(): void {
-    if (this.#stream) closePhoneCamera(this.#stream)
+    if (this.#stream) stopPhoneCameraStream(this.#stream)
     this.#stream = undefined
   }
 
@@ -151,7 +152,7 @@ export class DeviceCodeScanBloc {
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {
-      const problem = getImeiCheckProblem(error)
+      const problem = classifyImeiCheckError(error)
       // If the server has found the device, the code is valid and opening the next page has failed. So don't tell the
       // user that the code is invalid.
       this.#rejectCode(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
@@ -172,7 +173,7 @@ export class DeviceCodeScanBloc {
 }
 
 /** Returns the problem to show if the QR reader hasn't loaded. */
-export const getQrReaderProblem = (
+export const getQrReaderLoadProblem = (
   reader: 'loading' | 'ready' | 'failed',
   isLate: boolean,
 ): ImeiCheckProblem | undefined =>

@@ -22,7 +22,7 @@ import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import { CheckImeiUseCase, shouldSuggestContactingSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
-import { DeviceCodeScanBloc, getQrReaderProblem } from './scan_bloc'
+import { DeviceCodeScanBloc, getQrReaderLoadProblem } from './scan_bloc'
 import styles from './scan_page.module.css'
 
 const lateMs = 4000
@@ -70,7 +70,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
   useBackNavigationTracking(() => analytics.track('scanLeft'))
 
   const hasCamera = camera === 'starting' || camera === 'running'
-  const shownProblem = problem ?? (hasCamera ? getQrReaderProblem(readerState, isLate) : undefined)
+  const shownProblem = problem ?? (hasCamera ? getQrReaderLoadProblem(readerState, isLate) : undefined)
   // The scanner tries again by itself, so the user only has to wait.
   const problemText = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
   const statusText = problemText ?? (isChecking ? texts.checking : texts.scanHint)

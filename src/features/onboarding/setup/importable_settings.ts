@@ -1,6 +1,6 @@
 import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import {
-  deviceSettingNames,
+  deviceSettingNameTexts,
   deviceSettingUnitTexts,
   deviceSettingValueTexts,
   onOffHighLowTexts,
@@ -17,7 +17,7 @@ export interface ImportableSetting {
   readonly value: string
 }
 
-type NamedMember = DeviceSettingKey & keyof typeof deviceSettingNames
+type NamedMember = DeviceSettingKey & keyof typeof deviceSettingNameTexts
 type Row = readonly [setting: Settings, member: NamedMember, textOf: (value: never) => string]
 
 const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value: SettingValue<M>) => string): Row => [
@@ -73,12 +73,12 @@ export function getImportableSettings(
   return rows.flatMap((each): readonly ImportableSetting[] => {
     if (each === 'timezone') {
       const isListed = timezone && canImportSetting(each, from, to)
-      return isListed ? [{ name: deviceSettingNames.timezone, value: formatTimeZoneLabel(timezone) }] : []
+      return isListed ? [{ name: deviceSettingNameTexts.timezone, value: formatTimeZoneLabel(timezone) }] : []
     }
     const [setting, member, textOf] = each
     const value = source.settings[member]
     const isEmpty = value === undefined || value === 'undefined' || (Array.isArray(value) && value.length === 0)
     if (isEmpty || !canImportSetting(setting, from, to)) return []
-    return [{ name: deviceSettingNames[member], value: textOf(value as never) }]
+    return [{ name: deviceSettingNameTexts[member], value: textOf(value as never) }]
   })
 }

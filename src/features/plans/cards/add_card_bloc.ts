@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import type { AddPaymentCardAnalyticsStep } from '../../../domain/plans/purchase_reporters'
-import { SessionUseCase } from '../../../domain/session/session_use_case'
+import { SessionTokenUseCase } from '../../../domain/session/session_token_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -68,7 +68,7 @@ export class AddCardBloc {
 
   /** Returns the session data for the form. Call this only when the form needs it: the token may change. */
   readonly entries = (): Readonly<Record<string, string>> => ({
-    accessToken: this.get(SessionUseCase).accessToken ?? '',
+    accessToken: this.get(SessionTokenUseCase).accessToken ?? '',
     cardId: this.args.cardId ?? '',
     userId: this.#userId,
     appBackendUrl: AppConfig.hostUrl || AppConfig.cloudHost,

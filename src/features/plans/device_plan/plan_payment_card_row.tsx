@@ -4,7 +4,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -35,7 +35,7 @@ export function PlanPaymentCardRow({ camera, plan }: PlanCardRowProps) {
   const canChange = hasPermission(camera, 'changeSubscription')
   return (
     <div className={styles.card}>
-      <PaymentCard card={card} onExpiry={canChange ? () => void askToReplaceCard() : undefined} />
+      <PaymentCardLabel card={card} onExpiry={canChange ? () => void askToReplaceCard() : undefined} />
       {canChange && (
         <Button onClick={() => void changeCard(card)} aria-label={texts.replaceCardTitle}>
           {texts.changeCard}

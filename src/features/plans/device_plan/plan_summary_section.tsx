@@ -37,7 +37,7 @@ import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
 import { getUpcomingPlanName } from './upcoming_plan'
 import { useChangePaymentCard } from './use_change_payment_card'
-import { usePhotosBeingMovedNotice } from './use_photos_being_moved_notice'
+import { useWarnIfPhotosBeingMoved } from './use_warn_if_photos_being_moved'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
@@ -93,7 +93,7 @@ function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
 export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
-  const showMovingNotice = usePhotosBeingMovedNotice(camera)
+  const showMovingNotice = useWarnIfPhotosBeingMoved(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
   const open = async (action: CameraPlanActions, event: string) => {
     if (event === 'Plan_Reactivate') {
@@ -272,7 +272,7 @@ function activationStateOf({
 /** Button that activates the device's SIM card. The device can't use a plan before that. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
-  const showMovingNotice = usePhotosBeingMovedNotice(camera)
+  const showMovingNotice = useWarnIfPhotosBeingMoved(camera)
   const analytics = useDependency(PlanAnalytics)
   const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
   const mode = getDeviceSetupResumeMode(camera)

@@ -11,7 +11,7 @@ import {
   promoCodeFlowRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { usePhotosBeingMovedNotice } from './use_photos_being_moved_notice'
+import { useWarnIfPhotosBeingMoved } from './use_warn_if_photos_being_moved'
 
 const runningStatuses: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
 const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActive', 'reactivation']
@@ -21,7 +21,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const feedback = useDependency(Feedback)
-  const showMovingNotice = usePhotosBeingMovedNotice(camera)
+  const showMovingNotice = useWarnIfPhotosBeingMoved(camera)
   const status = plan?.cameraPlan?.status
   const isRunning = runningStatuses.includes(status)
   return {

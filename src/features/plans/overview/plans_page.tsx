@@ -6,7 +6,7 @@ import { DebugMode } from '../../../diagnostics/debug_mode'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { type DevicePlanLoadingState, DevicePlansStore } from '../../../domain/plans/device_plans'
+import { DevicePlansStore, type LoadableDevicePlan } from '../../../domain/plans/device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payment_cards_use_case'
 import {
   getBillingPeriodPrice,
@@ -161,7 +161,7 @@ export default function PlansPage() {
  * Returns a short description of a plan, such as "Unlimited + · $15 a month". If the plan doesn't continue, describes
  * what will happen to it.
  */
-function describePlan(planState: DevicePlanLoadingState | undefined, camera: AppCameraModel): string {
+function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCameraModel): string {
   const plan = planState?.data?.plan
   if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)

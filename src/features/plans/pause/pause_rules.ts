@@ -15,7 +15,7 @@ export interface PlanPause {
   readonly until: Temporal.PlainDate | undefined
 }
 
-export function getPlanPause({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
+export function getCurrentOrPossiblePause({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
   // If the plan is already paused, a new length of the pause is counted from the next billing date.
   const from = isRunning

@@ -19,7 +19,7 @@ import { offboardingSurveyRoute, type PlanPausePageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { useSendDeviceOffboardingReason } from '../removal/use_send_offboarding_reason'
 import {
-  getPlanPause,
+  getCurrentOrPossiblePause,
   getPlanPauseLengthInMonths,
   getPlanResumeDate,
   type PlanPause,
@@ -51,7 +51,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const isOnTop = useCheckIfPageIsOnTop()
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
-  const pause = getPlanPause(plan)
+  const pause = getCurrentOrPossiblePause(plan)
   const currentOption = pause && getPlanPauseLengthInMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),

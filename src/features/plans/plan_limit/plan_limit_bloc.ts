@@ -1,5 +1,5 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { shouldAutoBuyAdditionalMedia } from '../../../domain/plans/additional_media'
+import { additionalMediaAutoBuyPreference } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
 import { createAdditionalMediaPurchaseReceipt } from '../../../domain/plans/receipt'
@@ -13,8 +13,8 @@ import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   cameraPlanActionsRoute,
-  type PlanLimitPageArgs,
-  type PlanLimitPageResult,
+  type PlanLimitExceededPageArgs,
+  type PlanLimitExceededPageResult,
   type PlanPurchasePageResult,
   subscriptionReceiptRoute,
 } from '../plans_routes'
@@ -51,8 +51,8 @@ export class PlanLimitExceededBloc {
 
   constructor(
     private readonly get: DependencyGetter,
-    private readonly args: PlanLimitPageArgs,
-    private readonly close: (result?: PlanLimitPageResult) => void,
+    private readonly args: PlanLimitExceededPageArgs,
+    private readonly close: (result?: PlanLimitExceededPageResult) => void,
   ) {}
 
   /** Offers the user a larger plan or additional videos. Does this only once, even if the page is shown again. */
@@ -75,7 +75,7 @@ export class PlanLimitExceededBloc {
     this.close(result)
   }
 
-  async #offerPlan(): Promise<PlanLimitPageResult | undefined> {
+  async #offerPlan(): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera } = this.args
     const feedback = this.get(Feedback)
     const next = await feedback.whileLoading(this.get(NextLargerPlanUseCase).find(camera)).catch(() => undefined)
@@ -89,7 +89,7 @@ export class PlanLimitExceededBloc {
     )
   }
 
-  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitPageResult | undefined> {
+  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera, source } = this.args
     const events = eventNames[itemType]
     const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
@@ -121,7 +121,7 @@ export class PlanLimitExceededBloc {
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
     // Store "Don't ask again" only now that the user has seen the price and agreed to it.
-    this.get(PreferenceStore).set(shouldAutoBuyAdditionalMedia, choice.dontAskAgain)
+    this.get(PreferenceStore).set(additionalMediaAutoBuyPreference, choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'
@@ -140,8 +140,8 @@ export class PlanLimitExceededBloc {
 
   #isDone(
     result: PlanPurchasePageResult | undefined,
-    resultIfDone: PlanLimitPageResult,
-  ): PlanLimitPageResult | undefined {
+    resultIfDone: PlanLimitExceededPageResult,
+  ): PlanLimitExceededPageResult | undefined {
     return result === 'done' ? resultIfDone : undefined
   }
 }

@@ -17,9 +17,9 @@ import type { PurchaseOrder, StepsBeforeAndAfterPayment } from '../../../domain/
 import {
   createAdditionalMediaPurchaseReceipt,
   createLiveViewReceipt,
+  createLiveViewRemovalReceipt,
   createPlanReceiptWithAddedLiveView,
   createPlanReceiptWithFreeLiveView,
-  createPlanReceiptWithRemovedLiveView,
   createReceiptFromPaymentSummary,
   getLiveViewChargeAfterPlanChange,
   type ReceiptData,
@@ -157,7 +157,7 @@ function planCheckout(get: DependencyGetter, args: SubscriptionReceiptArgumentsM
       if (addsLiveView)
         return { ...createPlanReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend')
-        return { ...createPlanReceiptWithRemovedLiveView(summary, planCode), currencyCode }
+        return { ...createLiveViewRemovalReceipt(summary, planCode), currencyCode }
       const keptLiveView = keepsLiveView ? getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView) : undefined
       return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },

@@ -2,7 +2,7 @@ import { CreditCard } from 'lucide-react'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { PageProps } from '../../../kernel/route'
 import { Icon } from '../../../widgets/icons/icon'
-import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import type { PaymentErrorPageArgs, PaymentErrorPageResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { RadialGradientErrorWidget } from '../radial_gradient_error_widget'
@@ -21,7 +21,7 @@ export default function PaymentErrorPage({
       card={
         card && (
           <div className={styles.refused}>
-            <PaymentCard card={card} />
+            <PaymentCardLabel card={card} />
           </div>
         )
       }

@@ -10,19 +10,19 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { formatMoney, isSameMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { getPlanDowngradeStartDate } from './purchase_names'
 import styles from './receipt.module.css'
-import type { ReceiptPageActions } from './receipt_page_actions'
+import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import { maxVideoPackageCount, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 interface ReceiptContentProps {
   readonly args: ReceiptArgumentsModel
   readonly bloc: SubscriptionReceiptBloc
-  readonly flow: ReceiptPageActions
+  readonly flow: ReceiptPageActionHandler
   readonly receipt: ReceiptData
 }
 
@@ -133,7 +133,7 @@ export function PaymentCardRow({
     <div className={styles.row}>
       <dt className={styles.hidden}>{texts.paysWith}</dt>
       <dd className={styles.card}>
-        <PaymentCard card={card} />
+        <PaymentCardLabel card={card} />
         <Button onClick={onChange} aria-label={card && `${texts.changeCard}: ${getPaymentCardName(card)}`}>
           {card ? texts.changeCard : texts.addCard}
         </Button>

@@ -21,14 +21,14 @@ import { plansTexts as texts } from '../plans_texts'
 import { hasLiveViewWithNewPlan } from './has_live_view_with_new_plan'
 import styles from './receipt.module.css'
 import { canApplyPromoCodeToPurchase, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
-import type { ReceiptPageActions } from './receipt_page_actions'
+import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import schedule from './receipt_with_payment_schedule.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 interface ScheduledReceiptProps {
   readonly args: SubscriptionReceiptArgumentsModel
   readonly bloc: SubscriptionReceiptBloc
-  readonly flow: ReceiptPageActions
+  readonly flow: ReceiptPageActionHandler
   readonly receipt: ReceiptData
 }
 

@@ -14,7 +14,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { PaymentProgressView } from './payment_progress_view'
 import styles from './receipt.module.css'
 import { ReceiptContent } from './receipt_content'
-import { ReceiptPageActions } from './receipt_page_actions'
+import { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import { ReceiptWithPaymentSchedule } from './receipt_with_payment_schedule'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { TermsCheckbox } from './terms_checkbox'
@@ -24,7 +24,7 @@ export default function SubscriptionReceiptPage({
   argument,
 }: PageProps<ReceiptArgumentsModel, PlanPurchasePageResult>) {
   const bloc = useDisposable(get => new SubscriptionReceiptBloc(get, argument))
-  const flow = useDisposable(get => new ReceiptPageActions(get, argument, bloc))
+  const flow = useDisposable(get => new ReceiptPageActionHandler(get, argument, bloc))
   const { receipt, card, hasAgreed, phase } = useObservableValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)

@@ -16,7 +16,7 @@ import { Button } from '../../../widgets/touch/button'
 import { Spinner } from '../../../widgets/touch/spinner'
 import { Avatar, TypingDots } from '../chat_parts'
 import { supportChatTexts } from '../support_chat_texts'
-import { chatTroubleshootingTexts as texts } from './chat_troubleshooting_texts'
+import { guidedTroubleshootingTexts as texts } from './guided_troubleshooting_texts'
 import styles from './troubleshooting.module.css'
 
 // Components that guide the user through troubleshooting. They are placed in messages of the assistant. A button

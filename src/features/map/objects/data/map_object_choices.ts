@@ -9,7 +9,7 @@ import {
 import { defineUserPreference, type PreferenceStore } from '../../../../storage/preference_store'
 
 /** Number of all markers, lines and areas, for analytics events. */
-export const totalMapObjectCount = defineUserPreference('TotalMapObjects', z.nullable(z.number()), null)
+export const lastKnownMapObjectCount = defineUserPreference('TotalMapObjects', z.nullable(z.number()), null)
 
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
 type RecentMarkerItem = z.infer<typeof RecentMarkerItem>

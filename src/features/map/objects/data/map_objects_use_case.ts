@@ -47,7 +47,7 @@ import { PreferenceStore } from '../../../../storage/preference_store'
 import { isDeepEqual } from '../../../../utils/is_deep_equal'
 import { getMapShapeIdentifyingFields, getMarkerIdentifyingFields } from './find_newer_map_object_version'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
-import { saveRecentMarkerKinds, totalMapObjectCount } from './map_object_choices'
+import { lastKnownMapObjectCount, saveRecentMarkerKinds } from './map_object_choices'
 import { MapObjectStore } from './object_store'
 import {
   parseStoredMapShape,
@@ -230,7 +230,7 @@ export class MapObjectsUseCase {
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
     saveRecentMarkerKinds(this.choices, markers.slice(-3))
-    this.choices.set(totalMapObjectCount, markers.length + mapTools.length)
+    this.choices.set(lastKnownMapObjectCount, markers.length + mapTools.length)
   }
 
   #reportFailure(failure: AppFailure): void {

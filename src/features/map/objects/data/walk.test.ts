@@ -1,7 +1,7 @@
 import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { PhoneStillnessDetector } from '../../../../platform/phone_motion_sensor'
 import type { PhonePosition } from '../../../../platform/phone_position_sensor'
+import { PhoneStillnessDetector } from '../../../../platform/phone_stillness_monitor'
 import {
   addPositionToWalkRecording,
   applyPhoneMotionToWalkRecording,

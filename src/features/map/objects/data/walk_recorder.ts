@@ -5,8 +5,8 @@ import { provideInHomeScope } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../../platform/life_cycle'
-import { PhoneMotionSensor } from '../../../../platform/phone_motion_sensor'
 import { PhonePositionSensor } from '../../../../platform/phone_position_sensor'
+import { PhoneStillnessMonitor } from '../../../../platform/phone_stillness_monitor'
 import { keepPhoneScreenOn } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
 import {
@@ -42,7 +42,7 @@ export class WalkRecorder {
       new WalkRecorder(
         get(LocationUseCase),
         get(PhonePositionSensor),
-        get(PhoneMotionSensor),
+        get(PhoneStillnessMonitor),
         get(AppLifeCycle),
         get(KeyValueStore),
       ),
@@ -60,7 +60,7 @@ export class WalkRecorder {
   constructor(
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation'>,
     private readonly positions: Pick<PhonePositionSensor, 'watch'>,
-    private readonly motion: Pick<PhoneMotionSensor, 'isStill' | 'requestPermission'>,
+    private readonly motion: Pick<PhoneStillnessMonitor, 'isStill' | 'requestPermission'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
   ) {

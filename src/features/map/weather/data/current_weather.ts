@@ -12,7 +12,7 @@ export const removePastWeatherHours = (hours: Hours): Hours =>
   hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
 
 /** Returns the measured weather, or the forecast for this hour if the measurements are more than an hour old. */
-export function getCurrentWeather(weather: WeatherDataContainer): WeatherCurrentModel {
+export function getMeasuredOrForecastWeather(weather: WeatherDataContainer): WeatherCurrentModel {
   const { current, loadedAt } = weather
   const hour =
     getMillisecondsSince(loadedAt) < hourMs ? undefined : removePastWeatherHours(weather.hourlyByDay.flat())[0]
@@ -34,7 +34,7 @@ export function removePastWeatherDaysAndHours(weather: WeatherDataContainer): We
     ({ datetime }) => countDaysBetween(getTodayAtWeatherLocation(datetime), getDateAtWeatherLocation(datetime)) >= 0,
   )
   const isNewDay = daily.length < weather.daily.length
-  const current = getCurrentWeather(weather)
+  const current = getMeasuredOrForecastWeather(weather)
   return {
     ...weather,
     current: isNewDay ? { ...current, sunmoon: daily[0]?.sunmoon ?? current.sunmoon } : current,

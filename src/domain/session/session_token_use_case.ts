@@ -1,0 +1,174 @@
+import { getProfile, login, refreshToken } from '../../cloud/api_calls/session'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { provideInAppScope } from '../../kernel/scope'
+import type { TokenModel } from '../../models/account'
+import { AuthError } from './auth_error'
+import { TokenStorageUseCase } from './token_storage_use_case'
+
+const refreshAheadMs = 600_000
+
+/**
+ * Renews the access token to keep the user signed in. If the refresh token doesn't work, signs in again with the
+ * stored password. Concurrent callers share one renewal.
+ */
+export class SessionTokenUseCase {
+  static readonly provided = provideInAppScope(
+    get => new SessionTokenUseCase(get(CloudProvider), get(TokenStorageUseCase)),
+  )
+
+  /** When the last successful renewal ended, in `performance.now` time. */
+  renewedAt = Number.NEGATIVE_INFINITY
+  #renewal: Promise<void> | undefined
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly tokens: TokenStorageUseCase,
+  ) {}
+
+  get accessToken(): string | undefined {
+    return this.cloud.main.accessToken
+  }
+
+  /** The token renewal in progress, if any. New requests should wait for it. */
+  get renewal(): Promise<void> | undefined {
+    return this.#renewal
+  }
+
+  renew(): Promise<void> {
+    this.#renewal ??= this.#renew().finally(() => {
+      this.#renewal = undefined
+    })
+    return this.#renewal
+  }
+
+  /**
+   * Restores the stored session. Rejects if there is none, or if its token is expiring and the server refuses to renew
+   * it.
+   */
+  async restore(): Promise<void> {
+    const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
+    const [expiration, ...stored] = await Promise.all([
+      this.tokens.getExpiration(),
+      ...names.map(name => this.tokens.read(name)),
+    ])
+    if (stored.includes(undefined)) throw new AuthError('error')
+    this.cloud.main.accessToken = stored[1]
+    const leftMs = expiration === undefined ? 0 : expiration - Date.now()
+    if (leftMs > refreshAheadMs) {
+      AppLogger.d(`Token is still valid for ${Math.trunc(leftMs / 60_000)} minutes, skipping refresh`)
+      return
+    }
+    AppLogger.i(`Token expires in ${Math.trunc(leftMs / 60_000)} minutes or already expired, refreshing`)
+    try {
+      await this.renew()
+    } catch (error) {
+      // Only fail if the server has rejected the credentials. After other errors, such as a missing connection, the
+      // app opens with cached data. The token is then renewed when the server next refuses a request.
+      if (isInvalidCredentialsError(error)) throw new AuthError('error', error)
+      AppLogger.i(`Continuing without a token renewal: ${error}`)
+    }
+  }
+
+  /**
+   * Whether the session was revoked. Checks whether the server refuses even to load the user's own profile, which needs
+   * no special rights.
+   */
+  async isRevoked(): Promise<boolean> {
+    const { accessToken } = this
+    return this.cloud.session.send({ ...getProfile(), accessToken }).then(
+      () => false,
+      error => isForbidden(error),
+    )
+  }
+
+  /** Stores the tokens of a response. Without a new refresh token, the stored one stays. */
+  async storeTokens({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
+    if (!accessToken) throw new AuthError('noToken')
+    AppLogger.d('Update tokens')
+    this.cloud.main.accessToken = accessToken
+    await this.tokens.write({
+      accessToken,
+      ...(refreshToken ? { refreshToken } : {}),
+      accessTokenExpiration: expiredUnixTime === undefined ? undefined : String(expiredUnixTime),
+    })
+  }
+
+  /** Signs in the current user again, without clearing their data. */
+  async signInAgain(email: string, password: string, signal = this.cloud.userSignal): Promise<void> {
+    await this.storeTokens(await this.cloud.send(login(email, password), { signal }))
+  }
+
+  /**
+   * Deletes the session. The email address is kept for the next sign-in. Guests (users without "Remember me") keep it
+   * only if their session `ranOut`, so that they can continue where they were.
+   */
+  async clear({ ranOut = false } = {}): Promise<void> {
+    AppLogger.d('Reset tokens')
+    const renewal = this.#renewal
+    this.cloud.endUserSession()
+    // The renewal is aborted, but may still be storing its tokens. Wait, so that they are deleted, too.
+    await renewal?.catch(() => {})
+    const keepsEmail = !this.tokens.isGuest || ranOut
+    this.tokens.setGuest(false)
+    await this.tokens.write({
+      accessToken: undefined,
+      refreshToken: undefined,
+      accessTokenExpiration: undefined,
+      password: undefined,
+      userId: undefined,
+      roles: undefined,
+      ...(keepsEmail ? {} : { email: undefined }),
+    })
+  }
+
+  async #renew(): Promise<void> {
+    const signal = this.cloud.userSignal
+    try {
+      AppLogger.d('Try to refresh with token')
+      await this.#renewWithToken(signal)
+    } catch (error) {
+      if (
+        isConnectionOrTimeoutError(error) ||
+        signal.aborted ||
+        (isInvalidCredentialsError(error) && isForbidden(error))
+      )
+        throw error
+      AppLogger.d('Try to refresh with login')
+      await this.#renewWithLogin(signal).catch(loginError => {
+        // If signing in failed because no password is stored, throw the error of the first attempt instead, which
+        // used the refresh token.
+        throw loginError instanceof AuthError ? error : loginError
+      })
+    }
+    this.renewedAt = performance.now()
+  }
+
+  async #renewWithToken(signal: AbortSignal): Promise<void> {
+    const [refresh, access] = await Promise.all([this.tokens.read('refreshToken'), this.tokens.read('accessToken')])
+    if (!refresh || !access) throw new AuthError('noToken')
+    await this.storeTokens(await this.cloud.session.send(refreshToken(access, refresh), { signal }))
+  }
+
+  async #renewWithLogin(signal: AbortSignal): Promise<void> {
+    const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
+    if (!email || !password) throw new AuthError('noToken')
+    await this.signInAgain(email, password, signal)
+  }
+}
+
+/** Treats a timeout like a missing connection: in both cases it's worth trying again later. */
+export function isConnectionOrTimeoutError(error: unknown): boolean {
+  return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
+}
+
+function isForbidden(error: unknown): boolean {
+  return error instanceof AppFailure && error.status === 403
+}
+
+/** Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count. */
+export function isInvalidCredentialsError(error: unknown): boolean {
+  if (error instanceof AuthError) return error.reason === 'noToken' || isInvalidCredentialsError(error.cause)
+  return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429
+}

@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
+import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
+import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { useDependency } from '../../../kernel/page_context'
+import { useAsyncData } from '../../../kernel/use_async_data'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { ChoiceRow } from '../../../widgets/setting_rows/choice_row'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import { feederCalibrationTexts } from './calibration_texts'
+import styles from './feed_type_choice_row.module.css'
+
+const texts = feederCalibrationTexts.fillHopper
+
+interface RowProps {
+  readonly feeder: AppCameraModel
+  /** Called with the feed type when it has loaded, and each time the user changes it. */
+  readonly onType?: (type: string | undefined) => void
+}
+
+/** Selects the type of feed in the hopper, which is one of the feeder's settings. */
+export function FeedTypeChoiceRow({ feeder, onType }: RowProps) {
+  const useCase = useDependency(SettingsUseCase)
+  const changes = useDependency(SettingsChangeQueue)
+  const [{ status, data }, load] = useAsyncData(async () => {
+    const loaded = await useCase.load(feeder)
+    onType?.(loaded.settings.feedingType)
+    return loaded
+  }, useCase.getCached(feeder.id))
+  const [chosen, setChosen] = useState<StatusSettingsModel['settings']['feedingType']>()
+  if (status === 'failed' && !data) return <ErrorBar message={texts.settingsFailed} onRetry={() => void load()} />
+  return (
+    <div className={styles.row}>
+      <ChoiceRow
+        name={texts.feedType}
+        value={chosen ?? data?.settings.feedingType}
+        options={settingFactoryOf(feeder.model).choices.feedingType ?? []}
+        textOf={type => feedTypeTexts[type]}
+        hint={texts.feedTypeHint}
+        isEnabled={data !== undefined}
+        onChange={async feedingType => {
+          onType?.(feedingType)
+          await changes.save(feeder, { feedingType })
+          setChosen(feedingType)
+        }}
+        explainLate={() => settingsChangesTexts.notSaved([feeder.name])}
+        testId="calibration_feed_type"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { useDependency } from '../../kernel/page_context'
+import { CameraMapBloc } from './camera_map_bloc'
+
+/**
+ * Checks after a slow task whether the user is still at the same place in the app. Call the returned function before
+ * the task, and the function that it returns after the task. Unlike `Feedback.rememberPlace`, this also checks the
+ * selected device and the mode of the map.
+ */
+export function useStartMapStillOpenCheck(): () => () => boolean {
+  const feedback = useDependency(Feedback)
+  const { state } = useDependency(CameraMapBloc)
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+  return useCallback(() => {
+    const isStillHere = feedback.rememberPlace()
+    const { selectedId, mode } = state.value
+    return () =>
+      isMounted.current && isStillHere() && state.value.selectedId === selectedId && state.value.mode === mode
+  }, [feedback, state])
+}

@@ -1,0 +1,100 @@
+import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
+import * as z from 'zod/mini'
+import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { DisposableResources } from '../../../kernel/disposables'
+import { reportError } from '../../../kernel/error_reporting'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type DeviceReplacementRecord, getDeviceReplacementNoticeType } from '../../../models/camera/device_replacement'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
+
+const Dismissal = z.object({
+  id: z.number(),
+  newDevice: z.string(),
+  oldDevice: z.string(),
+  /**
+   * Whether the server was told that the user has dismissed the notice. From then on, none of the user's phones copies
+   * data to the new device anymore.
+   */
+  isTold: z.boolean(),
+})
+
+/** Device replacements whose progress notice the user has dismissed, oldest first. */
+export const dismissedDeviceReplacementNotices = defineUserPreference('dismissed_replacements', z.array(Dismissal), [])
+const maxDismissed = 50
+
+/**
+ * Provides the progress of device replacements to the device cards. The code that copies the data to the new device is
+ * only loaded if there is a replacement.
+ */
+export class DeviceReplacementProgressStore {
+  static readonly provided = provideInHomeScope(get => new DeviceReplacementProgressStore(get))
+
+  readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
+  readonly #disposables = new DisposableResources()
+  #isLoaded = false
+
+  constructor(private readonly get: DependencyGetter) {
+    const { records } = get(LocalCamerasUseCase).cameras
+    this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
+  }
+
+  /** The server's records of device replacements, by replacement ID. */
+  get records(): ObservableValue<ReadonlyMap<number, DeviceReplacementRecord>> {
+    return this.#records
+  }
+
+  get changes(): Observable<unknown> {
+    return merge(
+      this.#records,
+      this.get(PreferenceStore)
+        .of(dismissedDeviceReplacementNotices)
+        .pipe(map(() => undefined)),
+    )
+  }
+
+  setRecord(id: number, record: DeviceReplacementRecord): void {
+    this.#records.next(new Map([...this.#records.value, [id, record]]))
+  }
+
+  noticeOf({ activeDeviceReplacement: replacement }: AppCameraModel): 'failed' | 'transferring' | undefined {
+    const id = replacement?.deviceReplacementId
+    if (id === undefined || this.isDismissed(id)) return undefined
+    const record = this.#records.value.get(id)
+    return getDeviceReplacementNoticeType(record ?? replacement ?? {}, record !== undefined)
+  }
+
+  isDismissed(id: number): boolean {
+    return this.get(PreferenceStore)
+      .of(dismissedDeviceReplacementNotices)
+      .value.some(each => each.id === id)
+  }
+
+  /** Permanently hides the notice about a device replacement. Also works offline. */
+  dismiss({ id: newDevice, activeDeviceReplacement: replacement }: AppCameraModel): void {
+    const id = replacement?.deviceReplacementId
+    if (id === undefined || this.isDismissed(id)) return
+    const dismissal = { id, newDevice, oldDevice: replacement?.oldDevicePhysicalId ?? '', isTold: false }
+    this.get(PreferenceStore).change(dismissedDeviceReplacementNotices, all => [...all, dismissal].slice(-maxDismissed))
+  }
+
+  dispose(): void {
+    this.#disposables.dispose()
+  }
+
+  #loadTransfersIfNeeded(cameras: readonly AppCameraModel[]): void {
+    const hasUnsent = this.get(PreferenceStore)
+      .of(dismissedDeviceReplacementNotices)
+      .value.some(({ isTold }) => !isTold)
+    if (this.#isLoaded || !(hasUnsent || cameras.some(camera => camera.activeDeviceReplacement))) return
+    this.#isLoaded = true
+    import('../replacement/device_replacement_data_copier').then(
+      ({ DeviceReplacementDataCopier }) => this.#disposables.isClosed || this.get(DeviceReplacementDataCopier).begin(),
+      error => {
+        this.#isLoaded = false
+        reportError('replacements', error)
+      },
+    )
+  }
+}

@@ -1,0 +1,15 @@
+import { useEffect } from 'react'
+import { useDisposable } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { PlanLimitExceededPageArgs, PlanLimitExceededPageResult } from '../plans_routes'
+import { PlanLimitExceededBloc } from './plan_limit_bloc'
+
+/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
+export default function PlanLimitExceededPage({
+  argument,
+  close,
+}: PageProps<PlanLimitExceededPageArgs, PlanLimitExceededPageResult>) {
+  const bloc = useDisposable(get => new PlanLimitExceededBloc(get, argument, close))
+  useEffect(() => bloc.begin(), [bloc])
+  return null
+}

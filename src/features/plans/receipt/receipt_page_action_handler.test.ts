@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { DependencyGetter } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import type { AddCardPageArgs, PaymentCardPurpose } from '../plans_routes'
+import { PurchaseNoticePresenter } from './purchase_notices'
+import { ReceiptPageActionHandler } from './receipt_page_action_handler'
+import type { PaymentAttemptResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
+
+it.each<[PaymentAttemptResult, string | undefined]>([
+  ['paid', 'The package of 30 videos is paid.'],
+  ['notPaid', 'The package of 30 videos wasn’t paid. Nothing was charged.'],
+  ['untraceable', 'The package of 30 videos may have been paid for. Check your card’s statement before you pay again.'],
+  ['cardExpires', 'The package of 30 videos wasn’t paid. Nothing was charged.'],
+  [{ refusal: new AppFailure('refused', 'no') }, 'The package of 30 videos wasn’t paid. Nothing was charged.'],
+  [{ refusal: new AppFailure('cancelled', 'signed out') }, undefined],
+  ['priceChanged', undefined],
+])('reports the result to a user who has left during the payment: %s', async (end, words) => {
+  const shown: string[] = []
+  const feedback = {
+    showMessage: (text: string) => shown.push(text),
+    clearMessage: () => {},
+    dialog: async (_: unknown, { message }: { message: string }) => void shown.push(message),
+  }
+  const instances = new Map<unknown, unknown>([
+    [CloudProvider, { isDemoMode: false }],
+    [Feedback, feedback],
+    [PurchaseNoticePresenter, new PurchaseNoticePresenter(feedback as unknown as Feedback)],
+    [Router, { finishFlow: () => {} }],
+    [PlanAnalytics, { trackReceipt: () => {} }],
+  ])
+  const state = { value: { packageCount: 1, receipt: { status: 'loading' } } }
+  const bloc = { state, isEditable: true, confirm: async () => end } as unknown as SubscriptionReceiptBloc
+  const args = { kind: 'package', camera, itemType: 'odVideo' } as const
+  const flow = new ReceiptPageActionHandler((key => instances.get(key)) as DependencyGetter, args, bloc)
+  const confirmed = flow.confirm()
+  flow.leave()
+  await confirmed
+  expect(shown).toEqual(words === undefined ? [] : [words])
+})
+
+it.each([
+  [undefined, ['asked subscribe', 'agreed subscribe']],
+  ['card-1', []],
+])('tracks only a first card as a step of the purchase, card: %s', async (cardId, expected) => {
+  const steps: string[] = []
+  const needs: unknown[] = []
+  const trackCard = ({ action }: PaymentCardPurpose, _: unknown, step: string) => void steps.push(`${step} ${action}`)
+  const instances = new Map<unknown, unknown>([
+    [Feedback, { whileLoading: (work: unknown) => work }],
+    [Router, { push: async (_: unknown, { purpose }: AddCardPageArgs) => void needs.push(purpose?.action) }],
+    [PlanAnalytics, { trackCard }],
+  ])
+  const state = { value: { card: cardId && { cardId } } }
+  const bloc = { state, isEditable: true, reloadCards: async () => true } as unknown as SubscriptionReceiptBloc
+  const plan = { id: 1 } as PlanCardModel
+  const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'subscribe' } as const
+  await new ReceiptPageActionHandler((key => instances.get(key)) as DependencyGetter, args, bloc).changeCard()
+  expect([steps, needs]).toEqual([expected, [cardId ? 'checkCard' : 'subscribe']])
+})

@@ -1,0 +1,384 @@
+import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
+import { videosPerPackage } from '../../../domain/plans/additional_media'
+import {
+  getPromoCodeErrorCode,
+  getSubscriptionErrorCode,
+  isRequestRefusedByServer,
+} from '../../../domain/plans/plan_errors'
+import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
+import { commonTexts } from '../../../kernel/common_texts'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { DependencyGetter } from '../../../kernel/scope'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { monthsByPlanDuration } from '../../../models/plans/plan_card'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
+import { camerasRoute } from '../../cameras/cameras_routes'
+import { PlanAnalytics, type ReceiptPageEventNameSuffix } from '../analytics/plan_analytics'
+import { askForPaymentCard } from '../cards/ask_for_payment_card'
+import {
+  cameraPlanInfoRoute,
+  isPlanPurchasePartOfLargerFlow,
+  type PaymentCardPurpose,
+  paymentCardFormRoute,
+  paymentErrorRoute,
+  planPurchaseFlow,
+  type ReceiptArgumentsModel,
+  subscriptionResultRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { PromoCodeDialog } from './promo_code_dialog'
+import { getLiveViewPurchaseDisplayName, getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
+import { showDoublePaymentWarning, showPurchaseOutcome } from './purchase_notices'
+import type { PaymentAttemptResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+/** Guides the user through a payment: payment card, promo code, confirmation, and what follows the result. */
+export class ReceiptPageActionHandler {
+  #hasLeft = false
+  /** Whether the purchase was paid, or the user has left without waiting for the result. */
+  #hasEnded = false
+  readonly #analytics: PlanAnalytics
+
+  constructor(
+    private readonly get: DependencyGetter,
+    private readonly args: ReceiptArgumentsModel,
+    private readonly bloc: SubscriptionReceiptBloc,
+  ) {
+    this.#analytics = get(PlanAnalytics)
+  }
+
+  /** Whether to use the detailed receipt with a payment schedule: for a camera's plan, if the feature flag is on. */
+  get showsSchedule(): boolean {
+    const { args } = this
+    const [camera] = args.kind === 'plan' ? args.cameras : []
+    const isForCamera =
+      args.kind === 'plan' && args.cameras.length === 1 && camera && deviceTypeOf(camera.model) === 'camera'
+    return isForCamera === true && this.get(Gatekeeper).isOn('newOnboardingFlow')
+  }
+
+  /** Waits for the result of a pending purchase for the same device before offering a new one. */
+  async finishPendingPurchase(): Promise<void> {
+    const pending = this.bloc.pendingPurchase
+    if (!pending || !this.bloc.isEditable) return
+    // Without a result there's nothing to report: the user has signed out, or another browser window has completed the
+    // purchase.
+    const result = await this.bloc.waitForOutcome(pending).catch(() => undefined)
+    if (!result) return
+    const { outcome } = result
+    await showPurchaseOutcome(this.get, outcome, pending)
+    if (this.#hasLeft) return
+    const isPaid = outcome === 'paid' || outcome === 'paidMore'
+    const isSame =
+      this.args.kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
+    // If the user has already paid for the same plan or package, close the page. Otherwise, reload the price.
+    if (isPaid && isSame) this.#close()
+    else void this.bloc.load()
+  }
+
+  async confirm(): Promise<PaymentAttemptResult | undefined> {
+    if (this.get(CloudProvider).isDemoMode) {
+      this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+      return undefined
+    }
+    const purchase = this.#purchase
+    const isTracked = this.bloc.isEditable && this.bloc.state.value.hasAgreed
+    if (isTracked) this.#track('Confirm')
+    this.get(Feedback).clearMessage()
+    const result = await this.bloc.confirm()
+    if (result === undefined) return undefined
+    if (result === 'paid' || result === 'paidMore' || result === 'agreed') {
+      this.#hasEnded = true
+      this.#track('Success')
+    } else if (result === 'cardRefused' || result === 'notPaid' || typeof result === 'object') this.#track('Failed')
+    await this.#handleResult(result, purchase)
+    return result
+  }
+
+  /** Why the purchase is impossible. Undefined if the price can be loaded, or if trying again may help. */
+  get blockedReason(): 'notAllowed' | 'notWithPlan' | undefined {
+    const { receipt } = this.bloc.state.value
+    const reason = receipt.status === 'failed' ? getSubscriptionErrorCode(receipt.error) : undefined
+    // The server refuses a change to the plan while it's still processing another one.
+    if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
+    return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined
+  }
+
+  trackNotAllowed(): void {
+    const { args } = this
+    if (args.kind !== 'plan') return
+    this.#analytics.trackStep({ camera: args.cameras[0], action: 'upgrade' }, 'Upgrade Inprogress', { card: args.plan })
+  }
+
+  readonly retry = (): void => {
+    this.#analytics.trackWithoutPrice(this.args, 'Try Again', false)
+    void this.bloc.load()
+  }
+
+  /**
+   * Closes all pages of the purchase. Otherwise the user would return to the page below the receipt and could buy the
+   * same thing again, although it may already be paid.
+   */
+  readonly leave = (): void => {
+    this.#hasEnded = true
+    this.#hasLeft = true
+    this.get(Router).finishFlow(planPurchaseFlow)
+  }
+
+  async changeCard(): Promise<void> {
+    if (!this.bloc.isEditable) return
+    const cardId = this.bloc.state.value.card?.cardId
+    const purpose = this.#cardNeed(cardId)
+    // Without a payment card, the page shows a button instead of a dialog that asks for a card. Track the same events
+    // as for the dialog.
+    if (cardId === undefined)
+      for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
+    // Don't check the form's result, but always reload the payment cards after it closes: the new card may have been
+    // saved even if the user went back.
+    await this.get(Router).push(paymentCardFormRoute, { cardId, purpose })
+    await this.#reloadCards()
+  }
+
+  async addCode(): Promise<void> {
+    const { args } = this
+    if (args.kind !== 'plan' || !this.bloc.isEditable) return
+    if (this.get(CloudProvider).isDemoMode) {
+      return this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+    }
+    const { plan, cameras } = args
+    const devices = cameras.map(({ id }) => id)
+    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsByPlanDuration[plan.duration] })
+    const analytics = this.#analytics
+    const validate = async (code: string) => {
+      const validation = plan.plan.bundleInfo
+        ? validateBundlePromoCode(queryOf(code), devices)
+        : validatePromoCode(queryOf(code), devices[0] ?? '')
+      try {
+        const accepted = await this.get(CloudProvider).send(validation)
+        analytics.trackPlanReceipt(args, 'Promocode_Apply', true)
+        return accepted
+      } catch (error) {
+        analytics.trackPlanReceipt(args, 'Promocode_Apply', getPromoCodeErrorCode(error) === 'delayedApplying')
+        throw error
+      }
+    }
+    const onRefused = () => analytics.trackPlanReceipt(args, 'Promocode_Failed')
+    analytics.trackPlanReceipt(args, 'Promocode')
+    const entered = await this.get(Feedback).dialog(
+      PromoCodeDialog,
+      { validate, onRefused },
+      { closesOnOutsideTap: false },
+    )
+    analytics.trackPlanReceipt(args, entered ? 'Promocode_Success' : 'Promocode_Cancel')
+    if (!entered) return
+    if ('code' in entered) return this.bloc.setCode(entered.code)
+    this.bloc.setLaterCode(entered.later)
+    await this.get(Feedback).dialog(NoticeDialog, texts.promoCodeLater)
+  }
+
+  readonly removeCodes = (): void => {
+    const { args } = this
+    if (!this.bloc.isEditable) return
+    const isTracked = args.kind === 'plan' && this.get(Gatekeeper).isOn('newOnboardingFlow')
+    if (isTracked) this.#analytics.trackPlanReceipt(args, 'Promocode_Remove')
+    this.bloc.removeCodes()
+  }
+
+  dispose(): void {
+    this.#hasLeft = true
+    if (this.#hasEnded) return
+    const { receipt } = this.bloc.state.value
+    if (receipt.status === 'failed' && !receipt.data) {
+      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.blockedReason === 'notAllowed')
+    } else this.#track('Cancel')
+  }
+
+  #track(step: ReceiptPageEventNameSuffix): void {
+    this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
+  }
+
+  /**
+   * Returns what the payment card is for, which determines the analytics events. Adding the first card is tracked as a
+   * step of this purchase, but replacing a card isn't.
+   */
+  #cardNeed(cardId: string | undefined): PaymentCardPurpose {
+    const { args } = this
+    const isFirst = cardId === undefined
+    if (args.kind === 'plan') return { action: isFirst ? args.cameraPlanAction : 'checkCard', camera: args.cameras[0] }
+    const source = isFirst && 'purchaseSource' in args ? args.purchaseSource : undefined
+    return { action: 'checkCard', camera: args.camera, source }
+  }
+
+  /** Description of the purchase for messages on other pages. */
+  get #purchase(): Pick<PendingPurchase, 'name' | 'startsOn'> {
+    const { args } = this
+    const { packageCount, receipt } = this.bloc.state.value
+    if (args.kind === 'liveView') return { name: getLiveViewPurchaseDisplayName(args) }
+    if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * videosPerPackage) }
+    const startsOn = receipt.data && getPlanDowngradeStartDate(args, receipt.data)?.toString()
+    return { name: getPlanPurchaseDisplayName(args), startsOn }
+  }
+
+  async #handleResult(
+    result: PaymentAttemptResult,
+    purchase: Pick<PendingPurchase, 'name' | 'startsOn'>,
+  ): Promise<void> {
+    const feedback = this.get(Feedback)
+    if (this.#hasLeft) {
+      const outcome = outcomeOf(result)
+      if (outcome) await showPurchaseOutcome(this.get, outcome, purchase)
+      return
+    }
+    switch (result) {
+      case 'notAgreed':
+        return
+      case 'noCard':
+        return this.#askForCard(undefined)
+      case 'cardExpires':
+        return this.#askForCard(this.bloc.state.value.card?.cardId)
+      case 'priceChanged':
+        return feedback.showMessage(texts.priceChanged, { type: 'error' })
+      case 'agreed':
+        return this.get(Router).finishFlow(planPurchaseFlow, 'done')
+      case 'untraceable':
+        return showPurchaseOutcome(this.get, result, purchase)
+      case 'cardRefused':
+        return this.#offerOtherCard()
+      case 'notPaid':
+        return void (await feedback.dialog(NoticeDialog, texts.notPaid))
+      case 'paidMore':
+        await showDoublePaymentWarning(this.get)
+        return this.#showSuccess()
+      case 'paid':
+        return this.#showSuccess()
+      default:
+        return this.#showRefusal(result.refusal)
+    }
+  }
+
+  async #askForCard(cardId: string | undefined): Promise<void> {
+    if (await askForPaymentCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
+  }
+
+  /** Call this after the user has replaced the given card. Repeats the confirmed purchase with the new card. */
+  async #payWithNewCard(cardId: string | undefined): Promise<void> {
+    const isSamePrice = await this.#reloadCards()
+    const { card, receipt } = this.bloc.state.value
+    // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Also
+    // don't pay if the user had no card before, because then they haven't confirmed the purchase yet.
+    if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
+    if (isSamePrice) await this.confirm()
+    else if (receipt.status === 'ready') this.get(Feedback).showMessage(texts.priceChanged, { type: 'error' })
+  }
+
+  async #offerOtherCard(): Promise<void> {
+    const { card } = this.bloc.state.value
+    const choice = await this.get(Router).push(paymentErrorRoute, { card })
+    if (choice) this.#analytics.trackRefusedCard(this.args, choice)
+    if (choice === 'tryAgain') await this.confirm()
+    if (choice !== 'paymentUpdate') return
+    const args = { cardId: card?.cardId, purpose: this.#cardNeed(card?.cardId) }
+    if ((await this.get(Router).push(paymentCardFormRoute, args)) === 'success')
+      await this.#payWithNewCard(card?.cardId)
+  }
+
+  async #showRefusal(error: unknown): Promise<void> {
+    const reason = getPromoCodeErrorCode(error)
+    if (AppFailure.from(error).kind === 'cancelled') {
+      return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
+    }
+    AppLogger.w(`The purchase failed: ${error}`)
+    // If the server hasn't refused the payment, the error has happened before the order was sent. So nothing was
+    // charged.
+    if (!isRequestRefusedByServer(error))
+      return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
+    if (reason && reason !== 'delayedApplying') {
+      return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
+    }
+    await this.get(Feedback).dialog(NoticeDialog, texts.paymentFailed)
+  }
+
+  #close(): void {
+    this.#hasEnded = true
+    this.get(Router).finishFlow(planPurchaseFlow, 'done')
+  }
+
+  async #showSuccess(): Promise<void> {
+    const { args, bloc } = this
+    const router = this.get(Router)
+    const feedback = this.get(Feedback)
+    const { receipt, packageCount } = bloc.state.value
+    switch (args.kind) {
+      case 'plan': {
+        const [camera] = args.cameras
+        if (args.featureExtensionAction === 'suspend')
+          feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
+        if (this.showsSchedule) {
+          await bloc.showConfirmed()
+          // If the purchase started on the page of the device's plan or in a larger flow, such as onboarding, the
+          // user returns there.
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchasePartOfLargerFlow(router)
+          const isNew = args.cameraPlanAction === 'subscribe'
+          if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
+          if (endsHere || isNew) return router.finishFlow(planPurchaseFlow, endsHere ? 'done' : 'setUp')
+        }
+        return receipt.data && router.replace(subscriptionResultRoute, { receipt: args, price: receipt.data })
+      }
+      case 'liveView':
+        if (args.liveViewAction !== 'activation') {
+          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
+          return router.finishFlow(planPurchaseFlow, 'done')
+        }
+        // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
+        if (args.openingSource === 'planInfo' && !isPlanPurchasePartOfLargerFlow(router))
+          router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
+        else router.finishFlow(planPurchaseFlow, 'done')
+        return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
+      case 'package':
+        // The app requests the video right after this, and the progress must not replace this message.
+        feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
+          type: 'successful',
+          staysDuringWork: true,
+        })
+        return router.finishFlow(planPurchaseFlow, 'done')
+      case 'item':
+        return router.finishFlow(planPurchaseFlow, 'done')
+    }
+  }
+
+  /**
+   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if loading
+   * fails.
+   */
+  async #reloadCards(): Promise<boolean | undefined> {
+    try {
+      return await this.get(Feedback).whileLoading(this.bloc.reloadCards())
+    } catch (error) {
+      AppLogger.d(`Failed to reload the payment cards: ${error}`)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+      return undefined
+    }
+  }
+}
+
+/** The outcome of a payment. Undefined if nothing was sent, or the outcome is still open. */
+function outcomeOf(result: PaymentAttemptResult): FinalPurchaseResult['outcome'] | undefined {
+  switch (result) {
+    case 'notAgreed':
+    case 'noCard':
+    case 'priceChanged':
+    case 'agreed':
+      return undefined
+    case 'cardRefused':
+    case 'cardExpires':
+      return 'refused'
+    default:
+      if (typeof result === 'string') return result
+      // `cancelled`: the user has signed out before the server answered, so it isn't known yet whether the payment
+      // was successful. The app finds this out after the next sign-in.
+      return AppFailure.from(result.refusal).kind === 'cancelled' ? undefined : 'refused'
+  }
+}

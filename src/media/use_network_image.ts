@@ -1,0 +1,101 @@
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
+import { filter, skip, take } from 'rxjs'
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { DisposableResources } from '../kernel/disposables'
+import { AppFailure } from '../kernel/failure'
+import { useDependency } from '../kernel/page_context'
+import { ImageObjectUrlCache } from './image_object_url_cache'
+import { cacheKey, isExpiredUrlStatusCode } from './media_host'
+import { NetworkImageLoader } from './network_image_loader'
+import type { RequestPriority } from './request_priority'
+
+export type ImageLoadingState = { readonly retries: number } & (
+  | { readonly status: 'loading' }
+  /** `isFresh`: the image had to be loaded, so it fades in. */
+  | {
+      readonly status: 'shown'
+      readonly url: string
+      readonly isFresh: boolean
+      /** Call this if the image can't be displayed: removes it from the cache and loads it again. */
+      readonly onBroken: () => void
+    }
+  | { readonly status: 'failed'; readonly error?: string }
+)
+
+const mostRetries = 3
+const retryAfterMs = 2000
+const loading: ImageLoadingState = { status: 'loading', retries: 0 }
+const failed: ImageLoadingState = { status: 'failed', retries: 0 }
+
+/** Loads an image and returns its URL. Retries a few times after a failure, and again when the phone is back online. */
+export function useNetworkImage(
+  source: string,
+  priority: RequestPriority,
+  onImageExpired?: () => void,
+): ImageLoadingState {
+  const loader = useDependency(NetworkImageLoader)
+  const urls = useDependency(ImageObjectUrlCache)
+  const connectivity = useDependency(ConnectivityUseCase)
+  const [picture, setPicture] = useState(loading)
+  const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
+  const tellExpired = useEffectEvent(() => onImageExpired?.())
+
+  // A layout effect, so that a cached image is there before the first paint and doesn't flicker.
+  useLayoutEffect(() => {
+    if (!source.startsWith('http')) {
+      const own = { status: 'shown', url: source, isFresh: false, onBroken: () => setPicture(failed) } as const
+      setPicture(source ? { retries: 0, ...own } : failed)
+      return
+    }
+    const key = cacheKey(source)
+    const opened = new DisposableResources()
+    const show = (url: string, retries: number, isFresh: boolean) => {
+      opened.add(() => urls.release(key))
+      const onBroken = () => {
+        urls.forget(key)
+        void loader.forget(source)
+        setPicture({ status: 'failed', retries, error: 'broken' })
+        if (retries < mostRetries) wait(retries)
+      }
+      setPicture({ status: 'shown', url, retries, isFresh, onBroken })
+    }
+    const load = async (retry: number) => {
+      const abort = new AbortController()
+      // Passing a reason avoids the default `DOMException`, which is slow to create.
+      opened.add(() => abort.abort('no longer shown'))
+      try {
+        const blob = await fetchNow(abort.signal)
+        if (abort.signal.aborted) return
+        const url = await urls.add(key, blob)
+        if (abort.signal.aborted) urls.release(key)
+        else show(url, retry, true)
+      } catch (error) {
+        if (abort.signal.aborted) return
+        const { kind, status } = AppFailure.from(error)
+        setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
+        if (isExpiredUrlStatusCode(status)) tellExpired()
+        const isLineDead = kind === 'unreachable' || kind === 'timedOut'
+        if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
+          // Retry when the phone comes back online. Skip the current value: if only the image host is unreachable,
+          // the phone counts as online, and this would retry endlessly.
+          const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
+          opened.add(isBack.subscribe(() => void load(0)))
+        } else if (retry < mostRetries) wait(retry)
+      }
+    }
+    const wait = (retry: number) => {
+      const timer = setTimeout(() => void load(retry + 1), retryAfterMs)
+      opened.add(() => clearTimeout(timer))
+    }
+
+    const known = urls.attach(key)
+    if (known) show(known, 0, false)
+    else {
+      setPicture(loading)
+      void load(0)
+    }
+    return () => opened.dispose()
+  }, [source, loader, urls, connectivity])
+
+  return picture
+}
