@@ -10,7 +10,7 @@ import { createRoundedPolygonSvgPath, upperRightTriangleClipPath } from '../../s
 import { TrailCameraIcon } from '../../src/widgets/icons/device_icons'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/pager/horizontal_dots_indicator_widget'
 import { PageController } from '../../src/widgets/pager/page_controller'
-import { SwipeablePager } from '../../src/widgets/pager/pager'
+import { SwipeablePager } from '../../src/widgets/pager/swipeable_pager'
 import { CalendarDateSelectorWidget } from '../../src/widgets/pickers/calendar_date_selector_widget'
 import { State } from '../state'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { CalendarPeriodPagination } from '../../src/utils/calendar_period_pagination'
 import { getCurrentPhoneDate } from '../../src/utils/calendar_periods'
 import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/chart_period_labels'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import { CalendarPeriodPagination } from '../../src/utils/period_pagination'
 import type { TrackerType } from '../../src/utils/tracker_and_calendar_periods'
 import {
   DistanceMiAndKmFormatter,

@@ -1,5 +1,5 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { WebPushNotificationService } from '../cloud/web_push_service'
+import { WebPushNotificationService } from '../cloud/web_push_notification_service'
 import { AppLogger } from '../diagnostics/app_logger'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
 import { CurrentUserProvider } from '../diagnostics/current_user'

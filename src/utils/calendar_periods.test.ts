@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
+import { CalendarPeriodPagination } from './calendar_period_pagination'
 import {
   BoundedDateRange,
   getCurrentPhoneDate,
@@ -16,7 +17,6 @@ import {
   trackerAxisLabel,
 } from './chart_period_labels'
 import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
-import { CalendarPeriodPagination } from './period_pagination'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)

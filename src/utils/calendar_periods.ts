@@ -6,7 +6,7 @@
 //   week.start, week.end                                                 // both included
 //   selectionLabel('week', week)                                         // chart_period_labels.ts: "May 6 - May 12"
 //
-// See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods`
+// See also `CalendarPeriodPagination` (calendar_period_pagination.ts) for pagers, and `splitIntoPeriods`
 // (chart_time_intervals.ts) for charts.
 
 import { getCurrentPhoneDateTime } from './camera_time'

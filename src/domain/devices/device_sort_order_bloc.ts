@@ -7,8 +7,8 @@ import { provideInHomeScope } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
+import { DeviceListOrderSaver } from './device_list_order_saver'
 import { devicesTexts as texts } from './devices_texts'
-import { DeviceListOrderSaver } from './list_order_saver'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */

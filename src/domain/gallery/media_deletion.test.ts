@@ -12,12 +12,12 @@ import { createInMemoryPreferenceStore } from '../../storage/in_memory_preferenc
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
-import { MediaBatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
+import { MediaBatchOperation } from './media_batch_operation'
 import { MediaDeletionUseCase, restrictFilterToDeletableMedia } from './media_deletion'
 
 const camera = (id: string, cloudId: number, more = {}) =>

@@ -9,12 +9,12 @@ import { createGalleryFilterRequest } from '../../models/gallery/filter_request_
 import type { Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import type { MediaBatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { isGalleryItemActionAllowed, isMediaUploadedAfterTime } from './gallery_selection'
+import type { MediaBatchOperation } from './media_batch_operation'
 
 /** The maximum number of media that a request can exclude from deletion. */
 const maxExceptions = 100

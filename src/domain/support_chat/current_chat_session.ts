@@ -9,7 +9,7 @@ import {
   millisecondsPerDay,
   type SupportChatDbProvider,
 } from './chat_stores'
-import type { SupportChatConversation } from './conversation'
+import type { SupportChatConversation } from './support_chat_conversation'
 
 export interface CurrentChatSessionDependencies {
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'deleteAll'>

@@ -3,7 +3,7 @@ import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { SystemMessageKey } from './chat_message'
-import type { SupportChatConversation } from './conversation'
+import type { SupportChatConversation } from './support_chat_conversation'
 
 const typingMs = 5000
 

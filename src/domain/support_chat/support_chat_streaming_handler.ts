@@ -1,5 +1,5 @@
 import type { WsChatEventModel } from './chat_event'
-import type { SupportChatConversation } from './conversation'
+import type { SupportChatConversation } from './support_chat_conversation'
 
 /** Combines the parts of a streamed answer into one message. Only one answer is streamed at a time. */
 export class SupportChatStreamingHandler {

@@ -32,11 +32,11 @@ import {
   chatSessionLifetimeMs,
   SupportChatDbProvider,
 } from './chat_stores'
-import { SupportChatConversation } from './conversation'
 import { CurrentChatSession, type CurrentChatSessionDependencies } from './current_chat_session'
 import { convertChatHistoryToMessages } from './merge_history'
 import { ReliableChatMessageSender } from './reliable_chat_message_sender'
 import { SupportChatApiProvider } from './support_chat_api_provider'
+import { SupportChatConversation } from './support_chat_conversation'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type SupportChatConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'

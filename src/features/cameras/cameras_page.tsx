@@ -10,7 +10,7 @@ import {
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
-import { DeviceListScrollTarget } from '../../domain/home/device_scroll_target'
+import { DeviceListScrollTarget } from '../../domain/home/device_list_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -45,16 +45,16 @@ import { camerasTexts as texts } from './cameras_texts'
 import { InboxButton } from './inbox_button'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
+import { CameraListScrollPosition } from './list/camera_list_scroll_position'
 import { DeerProfileBannerSection } from './list/deer_profile_banner_section'
 import { getDefaultExpandedDeviceId } from './list/expanded_cards'
-import { CameraListScrollPosition } from './list/list_scroll_position'
 import { collapsedCameraGroupIds, getCameraListViewMode } from './list/view_modes'
 import { StartupPromptSequence } from './startup_prompts/startup_prompt_sequence'
 import { useStartupPrompts } from './startup_prompts/use_startup_prompts'
 import { SupportChatButton } from './support_chat_button'
 import { useDevicePolling } from './use_device_polling'
 
-const ViewModeSheet = createLazyComponent(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = createLazyComponent(() => import('./list/cameras_view_mode_sheet'))
 
 /** The launch screen disappears after this time at the latest, even if the cached devices haven't been read yet. */
 const cacheTimeoutMs = 700

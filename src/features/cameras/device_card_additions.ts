@@ -9,11 +9,11 @@ import { canRequestPhotos } from '../../models/camera/photo_and_video_request_ru
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
+import { DeviceSettingsButton } from './actions/device_settings_button'
 import { canUpdateFirmware, UpdateCameraFirmwareButton } from './actions/firmware_button'
 import { LiveViewButton } from './actions/live_view_button'
 import { RemoveSharedDeviceButton } from './actions/remove_shared_device_button'
 import { RequestPhotoOrVideoButton } from './actions/request_photo_or_video_button'
-import { DeviceSettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
 import { getCameraListViewMode } from './list/view_modes'
 

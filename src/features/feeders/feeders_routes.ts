@@ -25,7 +25,7 @@ export interface FeederConnectionProgressArgs extends FeederPageArgs {
 /** Waits until a feeder accepts requests. The page's result is then true. */
 export const feederConnectionProgressRoute = defineRoute<FeederConnectionProgressArgs, boolean>(
   '/feeder_sync',
-  () => import('./calibration/feeder_connecting_page'),
+  () => import('./calibration/feeder_connection_progress_page'),
 )
 
 export interface FeederCalibrationArgs extends FeederPageArgs {
@@ -42,7 +42,7 @@ export const feedUsageRoute = defineRoute<FeederPageArgs>('/feed_usage_page', ()
 
 export const feedingPlannerRoute = defineRoute<FeederPageArgs>(
   '/feeder_planner/feeder_planner_program_page',
-  () => import('./planner/planner_page'),
+  () => import('./planner/feeder_planner_page'),
 )
 
 export interface FeedingProgramArgs extends FeederPageArgs {
@@ -56,7 +56,7 @@ export const feedingProgramRoute = defineRoute<FeedingProgramArgs>(
 
 export const feedingProgramNameRoute = defineRoute<FeederPageArgs>(
   '/feeder_planner/feeder_create_name',
-  () => import('./planner/program_name_page'),
+  () => import('./planner/feeding_program_name_page'),
 )
 
 export interface FeedingTimeArgs extends FeederPageArgs {

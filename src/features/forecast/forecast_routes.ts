@@ -1,7 +1,7 @@
 import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => import('./forecast_page'), {
+export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => import('./deer_movement_forecast_page'), {
   enter: 'none',
   shellPath: '/home',
 })

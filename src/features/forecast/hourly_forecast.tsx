@@ -21,11 +21,11 @@ import {
   findUpcomingForecastDayIndex,
   findUpcomingForecastHourIndex,
 } from './deer_activity_forecast_model'
+import page from './deer_movement_forecast_page.module.css'
+import { DeerMovementRatingPill } from './deer_movement_rating_pill'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
-import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hourly_forecast.module.css'
-import { DeerMovementRatingPill } from './rating_pill'
 import { WeatherCharts } from './weather_charts'
 
 type Span = 1 | 3

@@ -22,10 +22,10 @@ import {
   trackCameraLocationSetupExit,
 } from './camera_location_analytics'
 import { cameraLocationSetupTexts as texts } from './camera_location_setup_texts'
-import { CamerasWithoutLocationList } from './cameras_without_location'
+import { CamerasWithoutLocationList } from './cameras_without_location_list'
 import type { CameraLocationSetupArgs } from './forecast_routes'
+import { PhoneToCameraAlignmentView } from './phone_to_camera_alignment_view'
 import { measurePhoneCameraHeading } from './rear_camera_compass'
-import { PhoneToCameraAlignmentView } from './trail_camera_alignment_view'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =

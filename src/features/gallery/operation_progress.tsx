@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { MediaBatchOperation } from '../../domain/gallery/batch_operation'
+import type { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useObservableValue } from '../../kernel/state'

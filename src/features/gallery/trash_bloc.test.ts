@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { TrashBloc } from './trash_bloc'
 

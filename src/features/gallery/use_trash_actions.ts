@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
+import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'

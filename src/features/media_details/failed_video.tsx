@@ -15,7 +15,7 @@ import { Button } from '../../widgets/touch/button'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { mediaDetailsTexts } from './media_details_texts'
 import { videoConversionTexts as texts } from './video_conversion_texts'
-import { VideoLoadingView } from './video_loading'
+import { VideoLoadingView } from './video_loading_view'
 import styles from './video_player.module.css'
 
 interface FailedVideoProps {

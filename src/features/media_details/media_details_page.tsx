@@ -50,8 +50,8 @@ import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
 import { LoadingMoreMediaPagerItem, MediaPagerItem } from './media_pager_item'
-import { PhotoOrVideoRequestProgress } from './on_demand_progress'
-import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
+import { PhotoOrVideoRequestProgress } from './photo_or_video_request_progress'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
 
 export function registerPageDependencies(scope: DependencyScope, argument: MediaDetailsArgs): void {

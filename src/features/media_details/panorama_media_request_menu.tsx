@@ -21,9 +21,9 @@ import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
 import { requestMediaOrOfferHigherLimit } from '../plans/plans_api'
-import styles from './high_quality_request_status.module.css'
+import styles from './high_quality_media_request_status_view.module.css'
 import { panoramaRequestMenuTexts as texts } from './panorama_media_request_menu_texts'
-import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
 
 const zoneTypes = [
   ['photoZone1', 'videoZone1'],

@@ -13,7 +13,7 @@ import { MediaImage } from './media_image'
 import styles from './panorama.module.css'
 import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
-import { PanoramaViewingDirectionState } from './panorama_viewing_direction'
+import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
 import { RecognitionBoxes } from './recognition_boxes'
 import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_placeholder'
 

@@ -13,7 +13,7 @@ import { FailedVideo } from './failed_video'
 import { mediaDetailsTexts } from './media_details_texts'
 import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
-import { VideoLoadingView } from './video_loading'
+import { VideoLoadingView } from './video_loading_view'
 import { VideoPlaybackController, type VideoUrlProvider } from './video_playback_controller'
 import styles from './video_player.module.css'
 

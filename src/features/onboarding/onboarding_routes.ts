@@ -15,7 +15,7 @@ export const onboardingFlow: MultiPageFlow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
-export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./scan/scan_page'), flow)
+export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./scan/device_code_scan_page'), flow)
 
 /**
  * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed

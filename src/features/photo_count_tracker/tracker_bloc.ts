@@ -14,13 +14,13 @@ import { createGalleryFilterRequest } from '../../models/gallery/filter_request_
 import { withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
+import { CalendarPeriodPagination } from '../../utils/calendar_period_pagination'
 import {
   type BoundedDateRange,
   getCurrentPhoneDate,
   getEarlierOfTwoDates,
   intersectDateRanges,
 } from '../../utils/calendar_periods'
-import { CalendarPeriodPagination } from '../../utils/period_pagination'
 import { isSingleDayPeriod, type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PageController } from '../../widgets/pager/page_controller'

@@ -4,7 +4,7 @@ import { useDependency } from '../../kernel/page_context'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { useDeviceSettingsContext } from './use_setting'
-import { ZoneDetectionSettingRow } from './zone_detection_row'
+import { ZoneDetectionSettingRow } from './zone_detection_setting_row'
 
 /** Settings for animal detection. */
 export function DetectionSettingsGroup() {

@@ -9,7 +9,7 @@ import type {
 } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
-import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'

@@ -5,7 +5,7 @@ import type { DeviceDetailsChange } from '../../domain/devices/device_details_us
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { getDefaultDeviceSettings } from '../../domain/devices/settings/setting_factory'
 import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'
-import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'

@@ -2,8 +2,8 @@ import { BehaviorSubject } from 'rxjs'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
 import type { Loadable, ObservableValue } from '../../kernel/state'
+import { CalendarPeriodPagination } from '../../utils/calendar_period_pagination'
 import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter } from '../../utils/calendar_periods'
-import { CalendarPeriodPagination } from '../../utils/period_pagination'
 import { type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 
 const maxAgeMs = 30 * 60_000

@@ -7,11 +7,11 @@ import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { Icon } from '../icons/icon'
 import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
-import { SwipeableCalendarGrid } from './calendar_dates'
 import { createCalendarGrid } from './calendar_grid'
 import { clampDate, getFirstDayOfTappedPeriod, getSelectedDateRange, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
 import { pickerTexts } from './picker_texts'
+import { SwipeableCalendarGrid } from './swipeable_calendar_grid'
 
 interface CalendarProps {
   readonly calendarType: CalendarType

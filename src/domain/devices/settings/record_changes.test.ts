@@ -8,7 +8,7 @@ import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { DeviceDetailsUseCase } from '../device_details_use_case'
-import { SettingsChangeQueue } from './settings_changes'
+import { SettingsChangeQueue } from './settings_change_queue'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
 interface Action {

@@ -18,7 +18,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanChangePage } from '../../plans/plans_api'
-import { LowRemainingPhotosUseCase } from '../low_photos_use_case'
+import { LowRemainingPhotosUseCase } from '../low_remaining_photos_use_case'
 import { lowRemainingPhotosTexts as texts } from './low_remaining_photos_texts'
 
 /**

@@ -1,6 +1,6 @@
 import { preloadStartupPromptPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
 import { lowRemainingPhotosRoute } from '../cameras_routes'
-import { LowRemainingPhotosUseCase } from '../low_photos_use_case'
+import { LowRemainingPhotosUseCase } from '../low_remaining_photos_use_case'
 
 export const startupPrompt: StartupPrompt = {
   place: 'runningOut',

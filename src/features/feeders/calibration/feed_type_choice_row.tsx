@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'

@@ -20,7 +20,7 @@ import {
 } from '../../../widgets/feeders/use_feeding_calendar_dots'
 import { Icon } from '../../../widgets/icons/icon'
 import { getNearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
-import { SwipeablePager } from '../../../widgets/pager/pager'
+import { SwipeablePager } from '../../../widgets/pager/swipeable_pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
 import { IconButton } from '../../../widgets/touch/button'

@@ -10,9 +10,9 @@ import { feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
+import styles from './feeding_program_card.module.css'
 import { formatEstimatedFeedingTime, formatFeedingStartTime, formatFeedingWeekdays } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
-import styles from './program_card.module.css'
 
 interface CardProps {
   readonly feeder: AppCameraModel

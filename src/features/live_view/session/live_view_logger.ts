@@ -2,7 +2,7 @@ import { uploadDebugLog } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { maskLabelledValues } from '../../../diagnostics/log_masker'
-import type { LiveViewDebugLogFiles } from '../../../domain/live_view/live_view_log_files'
+import type { LiveViewDebugLogFiles } from '../../../domain/live_view/live_view_debug_log_files'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { LiveViewMetrics } from './live_view_metrics'
 

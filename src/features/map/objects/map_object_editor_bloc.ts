@@ -28,8 +28,8 @@ import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeou
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapInteractionMode } from '../map_page_addition'
 import { WeatherUseCase } from '../weather/data/weather_use_case'
+import type { MapObjectStore } from './data/map_object_store'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import type { MapObjectStore } from './data/object_store'
 import { WalkRecorder } from './data/walk_recorder'
 import { type MapDrawingType, MapShapeFormBloc, type NewMapShape, type UnsavedMapShape } from './map_shape_form_bloc'
 import {
@@ -85,7 +85,10 @@ const nothingDrawn: Drawn = { points: [], isClosed: false }
 const storeDebounceMs = 300
 const storeTimeoutMs = 2000
 
-/** Common part of the map modes below. They have no content of their own, since `MapObjectsAndEditingControls` shows the controls. */
+/**
+ * Common part of the map modes below. They have no content of their own, since `MapObjectsAndEditingControls` shows the
+ * controls.
+ */
 const baseMode = { Content: () => null, hidesControls: true }
 /**
  * Mode for viewing an object. It ends with the next tap on the map. The other modes don't end with a tap, so that the

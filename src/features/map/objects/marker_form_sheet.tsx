@@ -32,7 +32,7 @@ import { trackMarkerFieldAnalyticsEvent, trackMarkerFormAnalyticsEvent, trackMar
 import { MapObjectChangedElsewhereError, type MarkerFormBloc } from './marker_form_bloc'
 import { MarkerMapPinIcon } from './marker_icons'
 import { MarkerKindPicker } from './marker_kind_picker'
-import { MarkerPhotoList } from './marker_photos'
+import { MarkerPhotoList } from './marker_photo_list'
 import { MarkerFormWeatherSection } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
 import { LabeledValue, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'

@@ -12,7 +12,7 @@ export type MapObjectToShowOrCreate =
 /** Page to choose which markers, lines and areas the map shows. */
 export const mapObjectsFilterRoute = defineRoute<void, MapObjectToShowOrCreate>(
   '/filter_map_objects',
-  () => import('./objects_filter_page'),
+  () => import('./map_objects_filter_page'),
 )
 
 export interface MapObjectListArgs {
@@ -21,5 +21,5 @@ export interface MapObjectListArgs {
 
 export const mapObjectListRoute = defineRoute<MapObjectListArgs, MapObjectToShowOrCreate>(
   '/filter_map_objects/map_objects',
-  () => import('./object_list_page'),
+  () => import('./map_object_list_page'),
 )

@@ -5,7 +5,7 @@ import {
   buildMapObjectCategoryTree,
   type MapObjectsFilter,
 } from '../../../models/map_objects/map_object_categories'
-import { MapObjectsFilterBloc } from './objects_filter_bloc'
+import { MapObjectsFilterBloc } from './map_objects_filter_bloc'
 
 it('doesn’t limit an end of the period that the user hasn’t chosen, so that later markers are included', () => {
   const filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)

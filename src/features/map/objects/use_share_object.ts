@@ -4,7 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { ShareMapObjectUseCase } from './data/share_object_use_case'
+import { ShareMapObjectUseCase } from './data/share_map_object_use_case'
 import { mapObjectTexts as texts } from './objects_texts'
 
 /**

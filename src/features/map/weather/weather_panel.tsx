@@ -2,7 +2,7 @@ import { CurrentWeather } from './current_weather'
 import { removePastWeatherDaysAndHours } from './data/current_weather'
 import type { WeatherDataContainer } from './data/weather_use_case'
 import { HourlyWeather } from './hourly_weather'
-import { MoonPhaseForecast } from './moon_weather'
+import { MoonPhaseForecast } from './moon_phase_forecast'
 import styles from './weather_panel.module.css'
 import { WeekWeather } from './week_weather'
 

@@ -3,10 +3,10 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getFailedCalibrationCountStorageKey } from '../../../domain/feeders/feeder_choices'
-import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
+import { DeviceListScrollTarget } from '../../../domain/home/device_list_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -15,9 +15,9 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import { PreferenceStore } from '../../../storage/preference_store'
+import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { ActivationFailureEventNameSuffix, DeviceActivationFailureReason } from '../onboarding_events'
-import { DeviceOnboardingRouter } from '../onboarding_router'
 import {
   type ActivationPageResult,
   type DeviceActivationArgs,
@@ -25,10 +25,10 @@ import {
   planTransferToNewDeviceRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { DeviceActivationSuccessView } from './activation_complete'
-import { ActivationProblemView } from './activation_problem'
-import { DeviceActivationSteps } from './activation_steps'
+import { ActivationProblemView } from './activation_problem_view'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
+import { DeviceActivationSteps } from './device_activation_steps'
+import { DeviceActivationSuccessView } from './device_activation_success_view'
 import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 
 const texts = onboardingTexts.activation

@@ -5,7 +5,7 @@ import { activateDevice, startOnboarding } from '../../../cloud/api_calls/onboar
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'

@@ -8,7 +8,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../../kernel/disposables'
@@ -30,7 +30,7 @@ import {
   DeviceReplacementProgressStore,
   dismissedDeviceReplacementNotices,
 } from '../card/device_replacement_progress_store'
-import { CameraSettingsImporter } from '../setup/settings_import'
+import { CameraSettingsImporter } from '../setup/camera_settings_importer'
 import { InitialDeviceSettingsStore } from './initial_device_settings_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */

@@ -13,7 +13,7 @@ import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navi
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
-import { DeviceOnboardingRouter } from '../onboarding_router'
+import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import type { ReplaceableDevicesArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
@@ -9,8 +9,8 @@ import { OptimisticList } from '../../../kernel/optimistic_list'
 import { Router } from '../../../kernel/router'
 import { DependencyScope } from '../../../kernel/scope'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { DeviceOnboardingRouter } from '../onboarding_router'
 import { DeviceSetupBloc } from './device_setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }

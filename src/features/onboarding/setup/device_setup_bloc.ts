@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
@@ -15,8 +15,8 @@ import type { Model } from '../../../models/camera/product_model_and_device_type
 import { hasValidLocation, shiftCoordinatesIfDefault } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceLocationEditorRoute } from '../../map/map_routes'
+import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { DeviceOnboardingRouter } from '../onboarding_router'
 import { type DeviceSetupPageArgs, deviceSetupPlanSelectionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 

@@ -6,8 +6,8 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { cameraSettingsImportRoute } from '../onboarding_routes'
+import { CameraSettingsImporter } from './camera_settings_importer'
 import { DeviceSetupStepCard } from './device_setup_step_card'
-import { CameraSettingsImporter } from './settings_import'
 import { settingsImportTexts as texts } from './settings_import_texts'
 
 /** Offers to copy the settings of another camera, if there is one. */

@@ -16,9 +16,9 @@ import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placehol
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { DeviceSetupPageArgs } from '../onboarding_routes'
+import { CameraSettingsImporter } from './camera_settings_importer'
 import { getImportableSettings } from './importable_settings'
 import { ImportableSettingsDialog } from './importable_settings_dialog'
-import { CameraSettingsImporter } from './settings_import'
 import { settingsImportTexts as texts } from './settings_import_texts'
 import styles from './setup_page.module.css'
 

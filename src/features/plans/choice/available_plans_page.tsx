@@ -32,7 +32,7 @@ import {
 import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
-import { PlanCard } from './plan_card_view'
+import { PlanCard } from './plan_card'
 import { PausePlanOrRemoveDeviceButton, PlanDetails, PlanSelector } from './plan_selection'
 import { PlanSelectionHandler } from './plan_selection_handler'
 

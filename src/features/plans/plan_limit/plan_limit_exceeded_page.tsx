@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { PlanLimitExceededPageArgs, PlanLimitExceededPageResult } from '../plans_routes'
-import { PlanLimitExceededBloc } from './plan_limit_bloc'
+import { PlanLimitExceededBloc } from './plan_limit_exceeded_bloc'
 
 /** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function PlanLimitExceededPage({

@@ -1,6 +1,6 @@
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { MulticamUseCase } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { getUpcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'

@@ -1,6 +1,6 @@
 import { CreditCard } from 'lucide-react'
 import { useEffect } from 'react'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'

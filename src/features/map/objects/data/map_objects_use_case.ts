@@ -48,7 +48,7 @@ import { isDeepEqual } from '../../../../utils/is_deep_equal'
 import { getMapShapeIdentifyingFields, getMarkerIdentifyingFields } from './find_newer_map_object_version'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
 import { lastKnownMapObjectCount, saveRecentMarkerKinds } from './map_object_choices'
-import { MapObjectStore } from './object_store'
+import { MapObjectStore } from './map_object_store'
 import {
   parseStoredMapShape,
   parseStoredMarker,

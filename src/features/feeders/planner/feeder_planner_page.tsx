@@ -21,12 +21,12 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
+import styles from './feeder_planner_page.module.css'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
+import { FeedingProgramCard } from './feeding_program_card'
 import { hasMaxNumberOfFeedingTimes, isFeedingProgramEnabled } from './feeding_time'
-import styles from './planner_page.module.css'
 import { feederPlannerTexts as texts } from './planner_texts'
-import { FeedingProgramCard } from './program_card'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs>) {

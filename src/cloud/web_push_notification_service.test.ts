@@ -7,7 +7,7 @@ import { createInMemoryPreferenceStore } from '../storage/in_memory_preference_s
 import { InMemorySecureStore } from '../testing/in_memory_secure_store'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import type { ApiCall } from './api_call'
-import { WebPushNotificationService } from './web_push_service'
+import { WebPushNotificationService } from './web_push_notification_service'
 
 vi.stubGlobal('navigator', {})
 

@@ -5,7 +5,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import type { DeviceToConfigure } from './settings'
-import { SettingsChangeQueue } from './settings_changes'
+import { SettingsChangeQueue } from './settings_change_queue'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { SettingsUseCase } from './settings_use_case'
 

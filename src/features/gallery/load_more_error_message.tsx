@@ -3,7 +3,7 @@ import text from '../../theme/text.module.css'
 import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
-import styles from './load_more_error.module.css'
+import styles from './load_more_error_message.module.css'
 
 /** Shown below the photos if the next page has failed to load. */
 export function LoadMoreErrorMessage({ onRetry }: { readonly onRetry: () => void }) {

@@ -9,8 +9,8 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingTimeRoute } from '../feeders_routes'
+import styles from './feeding_program_name_page.module.css'
 import { feederPlannerTexts as texts } from './planner_texts'
-import styles from './program_name_page.module.css'
 
 /** Asks for the name of a new program. The next page asks for its first feeding time. */
 export default function FeedingProgramNamePage({ argument: { camera } }: PageProps<FeederPageArgs>) {

@@ -1,7 +1,7 @@
 import { useObservableValue } from '../kernel/state'
 import { metersPerPixel } from './geometry/distances'
+import styles from './map_compass_scale_and_logo.module.css'
 import type { MapController } from './map_controller'
-import styles from './map_scale_and_logo.module.css'
 import type { MapViewport } from './map_view'
 import { mapWidgetTexts } from './map_widget_texts'
 

@@ -4,7 +4,7 @@ import { useBackHandler } from '../../../kernel/page_context'
 import text from '../../../theme/text.module.css'
 import { IconButton } from '../../../widgets/touch/button'
 import controls from '../map_controls.module.css'
-import styles from './editing_controls.module.css'
+import styles from './map_object_editing_controls.module.css'
 import { useMoveFocusIntoElement } from './use_move_focus_into_element'
 
 interface EditingControlsProps {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { startPhoneCameraStream, stopPhoneCameraStream } from '../../platform/phone_camera'
 import text from '../../theme/text.module.css'
-import styles from './trail_camera_alignment_view.module.css'
+import styles from './phone_to_camera_alignment_view.module.css'
 
 interface AlignViewProps {
   readonly side: 'front' | 'back'

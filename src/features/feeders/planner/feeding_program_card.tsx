@@ -14,6 +14,7 @@ import { feedingProgramRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
+import styles from './feeding_program_card.module.css'
 import {
   canDeleteProgram,
   formatFeedingStartTime,
@@ -22,7 +23,6 @@ import {
   sortFeedingTimeSlots,
 } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
-import styles from './program_card.module.css'
 import { useFeedingProgramDeletion } from './use_program_deletion'
 import { useUserId } from './use_user_id'
 

@@ -9,7 +9,7 @@ import {
   combineDeviceWithSettings,
   copyCompatibleSettings,
 } from '../../../domain/devices/settings/settings'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'

@@ -17,7 +17,7 @@ import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { Moonrise, Moonset } from '../../widgets/icons/media_and_sky_icons'
 import { formatMeasurementOrDash, formatPercent, formatTemperature } from '../../widgets/weather/weather_formats'
 import { getWeatherIcon } from '../../widgets/weather/weather_icons'
-import styles from './daily_forecast.module.css'
+import styles from './daily_forecast_view.module.css'
 import {
   type ForecastDay,
   type ForecastHour,
@@ -25,9 +25,9 @@ import {
   getWindForForecastDay,
   type TimeInCameraTimeZone,
 } from './deer_activity_forecast_model'
+import { DeerMovementRatingPill } from './deer_movement_rating_pill'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
 import { forecastTexts as texts } from './forecast_texts'
-import { DeerMovementRatingPill } from './rating_pill'
 
 interface DailyForecastProps {
   readonly days: readonly ForecastDay[]

@@ -9,8 +9,8 @@ import { LaunchScreenController } from '../../platform/launch_screen_controller'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
+import styles from './biometric_unlock_panel.module.css'
 import { signInTexts as texts } from './sign_in_texts'
-import styles from './unlock_panel.module.css'
 
 /**
  * Biometric unlocking on the login page. Shown only if the session is locked. If it fails, users can still enter their

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { CameraSettingsImporter } from './settings_import'
+import { CameraSettingsImporter } from './camera_settings_importer'
 
 const camera = (id: string, timezone: string) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', timezone })

@@ -2,7 +2,7 @@ import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react
 import { useObservableValue } from '../../kernel/state'
 import { subscribeToScrollEnd } from '../../platform/scroll_end'
 import { getNearestPageIndex, type PageController } from './page_controller'
-import styles from './pager.module.css'
+import styles from './swipeable_pager.module.css'
 
 interface PagesProps {
   readonly controller: PageController

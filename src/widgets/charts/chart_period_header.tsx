@@ -10,7 +10,7 @@ import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_wi
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
 import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
 import type { CalendarBloc } from './calendar_bloc'
-import styles from './period_header.module.css'
+import styles from './chart_period_header.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { LowRemainingPhotosUseCase } from './low_photos_use_case'
+import { LowRemainingPhotosUseCase } from './low_remaining_photos_use_case'
 
 it('warns once about a camera that runs out of photos, even if the server doesn’t receive the acknowledgment', async () => {
   const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }

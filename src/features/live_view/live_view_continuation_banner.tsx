@@ -2,7 +2,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
-import styles from './continue_banner.module.css'
+import styles from './live_view_continuation_banner.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'
 

@@ -9,7 +9,7 @@ import { makeShareablePhoto } from '../../../media/shareable_photo'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { type MarkerPhoto, maxMarkerPhotos } from './marker_draft'
-import styles from './marker_photos.module.css'
+import styles from './marker_photo_list.module.css'
 import { mapObjectTexts as texts } from './objects_texts'
 
 interface MarkerPhotosProps {

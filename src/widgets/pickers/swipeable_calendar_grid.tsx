@@ -1,11 +1,11 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
 import type { PageController } from '../pager/page_controller'
-import { SwipeablePager } from '../pager/pager'
-import styles from './calendar_dates.module.css'
+import { SwipeablePager } from '../pager/swipeable_pager'
 import type { CalendarGridLayout } from './calendar_grid'
 import { type CalendarCellDate, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
+import styles from './swipeable_calendar_grid.module.css'
 import { WeekdayInitialsRow } from './weekday_initials_row'
 
 interface DatesProps {

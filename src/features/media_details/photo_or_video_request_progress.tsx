@@ -7,7 +7,7 @@ import text from '../../theme/text.module.css'
 import { getPhotoOrVideoRequestProgress, OnDemandWidget } from '../../widgets/photo_or_video_requests/on_demand_widget'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import type { MediaGestures } from './media_gestures'
-import styles from './on_demand_progress.module.css'
+import styles from './photo_or_video_request_progress.module.css'
 
 /** The progress of a request for a new photo or video from the current item's camera. */
 export function PhotoOrVideoRequestProgress({ gestures }: { readonly gestures: MediaGestures }) {

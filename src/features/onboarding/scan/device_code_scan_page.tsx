@@ -14,16 +14,16 @@ import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navi
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { getInvalidImeiSupportEventNames } from '../onboarding_events'
-import { DeviceOnboardingRouter } from '../onboarding_router'
 import { imeiInputRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import { CheckImeiUseCase, shouldSuggestContactingSupport } from './check_imei_use_case'
+import styles from './device_code_scan_page.module.css'
 import { QrReader } from './qr_reader'
 import { DeviceCodeScanBloc, getQrReaderLoadProblem } from './scan_bloc'
-import styles from './scan_page.module.css'
 
 const lateMs = 4000
 
