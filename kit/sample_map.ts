@@ -7,8 +7,8 @@ import { PolylineFactory } from '../src/map_sdk/drawing/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../src/map_sdk/drawing/shape_models'
 import { LocationFactory } from '../src/map_sdk/drawing/user_location_factory'
 import { scaleCones } from '../src/map_sdk/heat_map_direction_cones'
+import type { ConfigModel } from '../src/map_sdk/initial_map_configuration'
 import type { MapController } from '../src/map_sdk/map_controller'
-import type { ConfigModel } from '../src/map_sdk/map_features_and_services'
 import type { LocationCoordinates } from '../src/models/location_coordinates'
 
 const camp = { lat: 34.65, lon: -94.18 }

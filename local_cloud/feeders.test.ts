@@ -4,6 +4,7 @@ import * as calibrationCalls from '../src/cloud/api_calls/feeder_calibration'
 import * as programs from '../src/cloud/api_calls/feeder_programs'
 import { getFeederStates, getFeederStatuses } from '../src/cloud/api_calls/feeders'
 import * as feeding from '../src/cloud/api_calls/feeding'
+import * as feedingCalendar from '../src/cloud/api_calls/feeding_calendar'
 import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
 import { type ReportedError, reportedErrorStream } from '../src/kernel/error_reporting'
@@ -30,8 +31,8 @@ const zone = 'US/Central'
 const today = () => Temporal.Now.zonedDateTimeISO(zone).toPlainDate()
 const status = async () => (await client.send(getFeederStatuses([id])))[0]
 const state = async () => (await client.send(getFeederStates([id])))[0]
-const statusesOn = async (day: Temporal.PlainDate, range: programs.TimeSlotPeriod = 'Day') =>
-  client.send(programs.getFeederProgramStatuses([id], range, day.toPlainDateTime('12:00')))
+const statusesOn = async (day: Temporal.PlainDate, range: feedingCalendar.TimeSlotPeriod = 'Day') =>
+  client.send(feedingCalendar.getFeederProgramStatuses([id], range, day.toPlainDateTime('12:00')))
 
 const slot: FeederProgramTimeSlot = {
   id: undefined,

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
 import * as groups from '../src/cloud/api_calls/camera_groups'
-import * as statusEvents from '../src/cloud/api_calls/device_status_events'
+import * as statusEvents from '../src/cloud/api_calls/device_status_changes'
 import * as devices from '../src/cloud/api_calls/devices'
 import * as feeders from '../src/cloud/api_calls/feeders'
 import * as gallery from '../src/cloud/api_calls/gallery'

@@ -6,7 +6,11 @@ import { RouterView } from '../kernel/router_view'
 import type { DependencyScope } from '../kernel/scope'
 import { LaunchScreenController } from '../platform/launch_screen_controller'
 import { DialogAndMessageLayer } from '../widgets/feedback/dialog_and_message_layer'
-import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../widgets/states/placeholder_and_loading_views'
+import {
+  createTryAgainAction,
+  LoadingView,
+  PlaceholderWidget,
+} from '../widgets/states/placeholders_and_shimmering_skeletons'
 import { InAppMessages } from './home/in_app_messages'
 
 /** Root component. */

@@ -2,7 +2,11 @@ import { Unlink } from 'lucide-react'
 import type { PageProps } from '../kernel/route'
 import { defineTexts } from '../kernel/texts'
 import { PageFrame } from '../widgets/frames/page_frame'
-import { createTryAgainAction, PlaceholderWidget, useIsOffline } from '../widgets/states/placeholder_and_loading_views'
+import {
+  createTryAgainAction,
+  PlaceholderWidget,
+  useIsOffline,
+} from '../widgets/states/placeholders_and_shimmering_skeletons'
 
 const texts = defineTexts({
   link: 'Link',

@@ -1,5 +1,4 @@
-import type { LocationCoordinates } from '../models/location_coordinates'
-import type { CommonMapStyles, MapTheme } from './engine/base_style'
+import type { CommonMapStyles } from './engine/base_style'
 import type { MapServiceConfig } from './engine/map_services'
 
 /** Kinds of content that can be added to a map. */
@@ -65,11 +64,3 @@ export interface MapConfigModel {
 
 /** Map styles that the user can choose. `monthlySatellite` and `lidar` are overlays over another style. */
 export type MapStyleType = CommonMapStyles | 'hunting' | 'public' | 'private' | 'monthlySatellite' | 'lidar'
-
-/** Configuration with which a page opens a map. */
-export interface ConfigModel extends MapConfigModel {
-  readonly point: LocationCoordinates
-  readonly style: MapStyleType
-  /** Colors of the map style `light`, which also has a dark version. Other styles ignore this. Default: light. */
-  readonly theme?: MapTheme
-}

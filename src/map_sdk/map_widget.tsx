@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { reportError } from '../kernel/error_reporting'
 import { useObservableValue } from '../kernel/state'
+import type { ConfigModel } from './initial_map_configuration'
 import { MapCompassScaleAndLogo } from './map_compass_scale_and_logo'
 import { MapController } from './map_controller'
-import type { ConfigModel } from './map_features_and_services'
 import styles from './map_widget.module.css'
 import { mapWidgetTexts } from './map_widget_texts'
 

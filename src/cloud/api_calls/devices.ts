@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { CameraModel } from '../../models/camera/camera_model'
+import { CameraStateModel } from '../../models/camera/current_camera_activity'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import {
   DeviceSyncErrorModel,
   type DeviceSyncModel,
   serializeDeviceSyncAction,
 } from '../../models/camera/device_sync_model'
-import { CameraStateModel } from '../../models/camera/photo_and_video_request_state'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'

@@ -1,6 +1,5 @@
 import {
   FeederProgramModel,
-  FeederProgramStatus,
   type FeederProgramTimeSlot,
   serializeFeederTimeSlot,
 } from '../../models/feeders/feeder_program'
@@ -12,19 +11,6 @@ import { buildApiPath, createApiCall } from '../api_call'
 export const getFeederPrograms = () =>
   createApiCall('GET', '/api/v1/feeder/programs', {
     responseSchema: createListResponseSchema(FeederProgramModel, 'feeding program'),
-  })
-
-export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
-
-/** Feedings in the day, week or month that contains `date`, in the feeders' local time. Weeks begin on Monday. */
-export const getFeederProgramStatuses = (
-  feederIds: readonly number[],
-  range: TimeSlotPeriod,
-  date: Temporal.PlainDateTime,
-) =>
-  createApiCall('GET', '/api/v1/feeder/program/status', {
-    query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
-    responseSchema: createListResponseSchema(FeederProgramStatus, 'feeding status'),
   })
 
 interface NewProgram {

@@ -1,5 +1,5 @@
 import { createListResponseSchema } from '../../models/json_schemas'
-import { BillingHistoryModel } from '../../models/plans/billing_history_entry'
+import { BillingHistoryModel } from '../../models/plans/bills_and_bill_lines'
 import { CardModel } from '../../models/plans/payment_card_model'
 import { PaymentStatusModel } from '../../models/plans/payment_models'
 import { cardChargeApiCallOptions, createApiCall } from '../api_call'

@@ -1,6 +1,6 @@
 import { getMillisecondsSince } from '../../kernel/clock'
+import { isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/current_camera_activity'
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
-import { isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/photo_and_video_request_state'
 import { buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
 import { getCameraStates } from './devices'
 

@@ -7,7 +7,7 @@ import { createGalleryFilterRequest } from '../../models/gallery/filter_request_
 import { type ApiCall, createApiCall } from '../api_call'
 import { getGroups } from '../api_calls/camera_groups'
 import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
-import { getActiveChangedEvents, getChangedEvents } from '../api_calls/device_status_events'
+import { getActiveChangedEvents, getChangedEvents } from '../api_calls/device_status_changes'
 import {
   formatSd,
   getCameraById,

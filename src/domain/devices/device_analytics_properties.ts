@@ -1,7 +1,7 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { OnDemandType } from '../../models/camera/current_camera_activity'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
-import type { OnDemandType } from '../../models/camera/photo_and_video_request_state'
 
 interface Options {
   readonly type?: OnDemandType

@@ -1,6 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
-import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeder_programs'
+import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeding_calendar'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../models/camera/device_status_changes'
 
 /** Data besides the device itself that determines which additions its card shows. */
 export interface DeviceCardAdditionContext {

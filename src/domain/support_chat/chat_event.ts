@@ -7,7 +7,7 @@ import {
   defineServerEnum,
   parseObjectWithSchema,
 } from '../../models/json_schemas'
-import { UiElementModel } from './chat_message'
+import { UiElementModel } from './buttons_in_chat_messages'
 
 export type WsChatEventType = (typeof WsChatEventType.members)[number]
 const WsChatEventType = defineServerEnum({

@@ -1,22 +1,16 @@
 import * as z from 'zod/mini'
 import { ChatSourceModel } from '../../cloud/api_calls/chat_answer_sources'
 import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import {
-  createListSchema,
-  createOptionalSchema,
-  createRequiredEnumSchema,
-  defineServerEnum,
-} from '../../models/json_schemas'
+import { createListSchema, createOptionalSchema, createRequiredEnumSchema } from '../../models/json_schemas'
 import type { JsonObject } from '../../storage/key_value_store'
+import { ChatButtonType, UiElementModel } from './buttons_in_chat_messages'
+import { defineLiteralEnum } from './define_literal_enum'
 
-const literalEnum = <const Member extends string>(...members: readonly Member[]) =>
-  defineServerEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
-
-const ChatMessageSender = literalEnum('user', 'support', 'agent', 'system')
+const ChatMessageSender = defineLiteralEnum('user', 'support', 'agent', 'system')
 
 /** Notices and dividers that the app adds to the conversation. */
 export type SystemMessageKey = (typeof SystemMessageKey.members)[number]
-export const SystemMessageKey = literalEnum(
+export const SystemMessageKey = defineLiteralEnum(
   'connectingToAgent',
   'agentJoined',
   'agentSessionEnded',
@@ -27,24 +21,6 @@ export const SystemMessageKey = literalEnum(
   'newMessagesDivider',
 )
 
-const UiElementType = defineServerEnum({
-  button: 'button',
-  quickReply: 'quick_reply',
-  troubleshootingSteps: 'troubleshooting_steps',
-  resolutionCheck: 'resolution_check',
-  unknown: 'unknown',
-})
-const UiElementStyle = literalEnum('primary', 'secondary', 'danger', 'disabled', 'unknown')
-
-/** A control below an answer. When it's tapped, its value is sent as the user's next message. */
-export type UiElementModel = z.infer<typeof UiElementModel>
-export const UiElementModel = z.object({
-  type: UiElementType.or('unknown'),
-  label: z.string(),
-  value: z.string(),
-  style: UiElementStyle.optionalOr('unknown'),
-})
-
 /**
  * Status of a message of the user:
  * - `waits`: the message will be sent when there is a connection
@@ -53,7 +29,7 @@ export const UiElementModel = z.object({
  * Undefined once the support service certainly has the message.
  */
 export type MessageDeliveryStatus = (typeof Delivery.members)[number]
-const Delivery = literalEnum('waits', 'sent', 'mayBeLost')
+const Delivery = defineLiteralEnum('waits', 'sent', 'mayBeLost')
 
 export interface ChatMessageModel {
   readonly id: string
@@ -125,6 +101,6 @@ export const createStoredChatMessage = (message: ChatMessageModel): JsonObject =
   system_key: message.systemKey ?? null,
   feedback_rating: message.feedbackRating ?? null,
   ui_elements:
-    message.uiElements?.map(({ type, ...element }) => ({ ...element, type: UiElementType.toWire(type) })) ?? null,
+    message.uiElements?.map(({ type, ...element }) => ({ ...element, type: ChatButtonType.toWire(type) })) ?? null,
   ...(message.delivery && { delivery: message.delivery }),
 })

@@ -14,7 +14,7 @@ import {
   type BillingDataDetailModel,
   type BillingDataModel,
   BillingType,
-} from '../../models/plans/billing_history_entry'
+} from '../../models/plans/bills_and_bill_lines'
 import text from '../../theme/text.module.css'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { formatDate } from '../../utils/date_formats'
@@ -28,7 +28,7 @@ import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { IconButton } from '../../widgets/touch/button'
 import { openAddPaymentCardPage } from '../plans/plans_api'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { BillingHistoryModel } from '../../models/plans/billing_history_entry'
+import { BillingHistoryModel } from '../../models/plans/bills_and_bill_lines'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { getBillLineAmount, getBillLineDescription, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 

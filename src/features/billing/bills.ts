@@ -2,7 +2,7 @@ import type {
   BillingDataDetailModel,
   BillingDataModel,
   BillingHistoryModel,
-} from '../../models/plans/billing_history_entry'
+} from '../../models/plans/bills_and_bill_lines'
 
 /** Sorts bills by date, latest first. Bills without a date come last. */
 export const sortBills = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>

@@ -35,7 +35,7 @@ import {
   createTryAgainAction,
   PlaceholderWidget,
   ShaderProgressWidget,
-} from '../../widgets/states/placeholder_and_loading_views'
+} from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_api'

@@ -13,7 +13,7 @@ import { AppBarButton } from '../../widgets/frames/app_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
-import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { cameraPickerRoute, deviceLocationEditorRoute } from '../map/map_routes'
 import {

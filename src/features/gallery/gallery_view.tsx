@@ -19,7 +19,10 @@ import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { SkipOverListButton } from '../../widgets/frames/skip_over_list_button'
-import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import {
+  GalleryShaderProgressWidget,
+  PlaceholderWidget,
+} from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'

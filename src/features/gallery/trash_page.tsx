@@ -11,7 +11,10 @@ import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import {
+  GalleryShaderProgressWidget,
+  PlaceholderWidget,
+} from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { GalleryGrid } from './gallery_grid'
 import type { TrashPageArgs } from './gallery_routes'

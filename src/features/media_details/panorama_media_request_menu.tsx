@@ -7,13 +7,13 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { isVideoRequest, type OnDemandType } from '../../models/camera/current_camera_activity'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
 import {
   isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
 } from '../../models/camera/photo_and_video_request_rules'
-import { isVideoRequest, type OnDemandType } from '../../models/camera/photo_and_video_request_state'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'

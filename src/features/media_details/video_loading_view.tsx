@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import text from '../../theme/text.module.css'
-import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
+import { LoadingView } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import styles from './video_player.module.css'
 
 /** Shown while a video is loading or being converted, with an optional status text. */

@@ -9,7 +9,7 @@ import {
   createTryAgainAction,
   LoadingView,
   PlaceholderWidget,
-} from '../../widgets/states/placeholder_and_loading_views'
+} from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { onboardingTexts as texts } from './onboarding_texts'
 
 interface AwaitedDeviceProps {

@@ -11,7 +11,7 @@ import { Icon } from '../../widgets/icons/icon'
 import { RwsInfoWidget } from '../../widgets/remote_weather_station/rws_info_widget'
 import { formatWeatherStationTemperature } from '../../widgets/remote_weather_station/weather_station_formats'
 import { weatherStationReadingTexts as texts } from '../../widgets/remote_weather_station/weather_station_reading_texts'
-import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { getWeatherIcon } from '../../widgets/weather/weather_icons'
 import styles from './rws_weather_info_widget.module.css'
 

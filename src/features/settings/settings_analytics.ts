@@ -1,7 +1,6 @@
 import type { SettingsModel } from '../../domain/devices/settings/settings_model'
 import { timeZoneOf } from '../../domain/devices/settings/time_zone'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { Model } from '../../models/camera/product_model_and_device_type'
 import { padToTwoDigits, type TimeOfDay } from '../../utils/date_formats'
@@ -10,7 +9,7 @@ const enumText = (type: string, member: string | undefined) => (member === undef
 const timeOfDayText = (time: TimeOfDay | undefined) =>
   time === undefined ? '' : `TimeOfDay(${padToTwoDigits(time.hour)}:${padToTwoDigits(time.minute)})`
 
-function hardwareProperties(camera: AppCameraModel | undefined) {
+export function getDeviceHardwareAnalyticsProperties(camera: AppCameraModel | undefined) {
   const info = deviceInfoProperties(camera)
   return {
     Model: info.Model,
@@ -29,7 +28,7 @@ export function settingsAnalyticsProperties(
   settings: SettingsModel | undefined = {},
 ) {
   return {
-    ...hardwareProperties(camera),
+    ...getDeviceHardwareAnalyticsProperties(camera),
     'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
     Name: camera?.name ?? '',
     'Upload Frequency': settings.uploadFrequency ?? '',
@@ -56,30 +55,7 @@ export function settingsAnalyticsProperties(
   }
 }
 
-const modelNumber = (model: Model): number | null => (model === 'other' ? null : model)
-
-/** Analytics properties for copying a setting to other cameras. */
-export const multicamAnalyticsProperties = (
-  camera: AppCameraModel,
-  settings: SettingsModel,
-  targets: readonly Model[],
-) => ({
-  ...settingsAnalyticsProperties(camera, settings),
-  'Source Device Model ID': modelNumber(camera.model) ?? '',
-  'Target Device Model ID': targets.map(modelNumber),
-})
-
-/** Analytics properties that describe a device's groups and the users it's shared with. */
-export const accessAnalyticsProperties = (
-  camera: AppCameraModel,
-  groups: readonly CameraGroupModel[],
-  action: 'Groups' | 'Shared Access' | '' = '',
-) => ({
-  Action: action,
-  ...hardwareProperties(camera),
-  Groups: groups.filter(({ devices }) => devices.includes(camera.id)).map(({ name }) => name),
-  'Shared Access': camera.sharedWith,
-})
+export const getDeviceModelNumber = (model: Model): number | null => (model === 'other' ? null : model)
 
 const planLevels = new Map([
   [1, 'Monthly'],

@@ -18,7 +18,8 @@ import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frame
 import type { EditableSettingProps, SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
 import { CopySettingPanel } from './copy_setting_panel'
-import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
+import { multicamAnalyticsProperties } from './copy_to_other_cameras_analytics'
+import { settingsAnalyticsProperties } from './settings_analytics'
 import { type CopySettingResult, type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 

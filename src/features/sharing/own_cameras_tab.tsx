@@ -12,7 +12,7 @@ import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
-import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { AccessRightsMenu } from './access_rights_menu'
 import {

@@ -5,7 +5,7 @@ import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_an
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { ShaderProgressWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import styles from './tag_lists.module.css'
 import { isTagChosen, type SelectableTags } from './tag_selection'
 import { tagsTexts as texts } from './tags_texts'

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { hasValidLocation } from '../location_coordinates'
 import { AppCameraModel, getCameraFieldsFromDeviceState, removeUnstoredCameraFields } from './app_camera_model'
+import { CameraStateModel } from './current_camera_activity'
 import { type AppCameraPermissions, hasPermission } from './device_access_rights'
 import { deviceInfoProperties } from './device_analytics'
-import { CameraStateModel } from './photo_and_video_request_state'
 
 const camera = (more = {}): AppCameraModel =>
   AppCameraModel.parse({ id: '503_1', cloudId: 9, imei: '1', name: 'Creek', email: '', ...more })

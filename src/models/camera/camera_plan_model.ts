@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_camera_plan_model'
 import { CardModel } from '../plans/payment_card_model'
+import { DelayedPromoCodes } from '../plans/promo_codes_for_later_charges'
 import { TransmissionCounterType } from './photo_and_video_counters'
 import { timeSpanSchema } from './time_span'
 
@@ -49,30 +50,6 @@ export const CameraPlanInfoModel = z.object({
   daysRemaining: createOptionalSchema(wholeNumberSchema),
 })
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
-
-const DelayedPromoCodeDetail = z.object({
-  type: defineServerEnum({
-    percentageDiscount: 'PercentageDiscount',
-    valueDiscount: 'ValueDiscount',
-    freeOfCharge: 'FreeOfCharge',
-    freeOfChargeFeature: 'FreeOfChargeFeature',
-    unknown: 'unknown',
-  }).or('unknown'),
-  value: z.number(),
-  code: z.string(),
-})
-export type DelayedPromoCodeDetail = z.infer<typeof DelayedPromoCodeDetail>
-
-/** Promo codes that apply from a later charge on. */
-export const DelayedPromoCodes = z.object({
-  cameraSubscriptionType: defineServerEnum({
-    unknown: 'Unknown',
-    current: 'Current',
-    upcomingDowngrade: 'UpcomingDowngrade',
-  }).or('unknown'),
-  details: createListSchema(DelayedPromoCodeDetail, 'delayed promo code'),
-})
-export type DelayedPromoCodes = z.infer<typeof DelayedPromoCodes>
 
 const shownOnCards = {
   /** The device's subscription. */

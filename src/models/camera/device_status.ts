@@ -6,8 +6,8 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
+import { CameraDeviceStateModel } from './current_camera_activity'
 import type { DeviceType } from './device_kind'
-import { CameraDeviceStateModel } from './photo_and_video_request_state'
 
 export const SignalStrength = defineServerEnum({
   unknown: 'unknown',

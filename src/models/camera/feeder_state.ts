@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
-import type { OnDemandState } from './photo_and_video_request_state'
+import type { OnDemandState } from './current_camera_activity'
 
 export const FeederDeviceState = defineServerEnum({
   disconnected: 'Disconnected',

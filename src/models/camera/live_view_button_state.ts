@@ -2,9 +2,9 @@ import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import type { AppCameraModel } from './app_camera_model'
 import { hasEnoughBatteryForLiveView } from './battery'
 import { getLiveViewSecondsLeftInPlan } from './camera_subscription'
+import type { OnDemandState } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { supportsLiveView } from './device_kind'
-import type { OnDemandState } from './photo_and_video_request_state'
 
 export type LiveViewButtonState =
   | 'active'

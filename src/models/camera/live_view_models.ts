@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../json_schemas'
 import { RotationStateModel } from './camera_rotation_state'
-import { OnDemandState, OnDemandStateError } from './photo_and_video_request_state'
+import { OnDemandState, OnDemandStateError } from './current_camera_activity'
 
 export const LiveViewStateModel = z.object({
   onDemandState: OnDemandState.or('off'),

@@ -1,7 +1,7 @@
 import type { AppCameraModel } from './app_camera_model'
+import type { OnDemandState, OnDemandType } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
-import type { OnDemandState, OnDemandType } from './photo_and_video_request_state'
 
 const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
 const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']

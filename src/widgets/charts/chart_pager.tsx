@@ -6,7 +6,7 @@ import type { BoundedDateRange } from '../../utils/calendar_periods'
 import type { PageController } from '../pager/page_controller'
 import { SwipeablePager } from '../pager/swipeable_pager'
 import { LoadableView } from '../states/loadable_view'
-import { ShaderProgressWidget } from '../states/placeholder_and_loading_views'
+import { ShaderProgressWidget } from '../states/placeholders_and_shimmering_skeletons'
 import type { CalendarBloc } from './calendar_bloc'
 import styles from './chart_pager.module.css'
 

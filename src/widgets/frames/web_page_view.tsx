@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../states/placeholder_and_loading_views'
+import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../states/placeholders_and_shimmering_skeletons'
 import styles from './web_page_view.module.css'
 
 interface WebPageViewProps {

@@ -1,7 +1,7 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { LocalPhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
-import type { OnDemandState } from '../../models/camera/photo_and_video_request_state'
+import type { OnDemandState } from '../../models/camera/current_camera_activity'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
 import styles from './on_demand_widget.module.css'

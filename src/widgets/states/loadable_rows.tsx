@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import type { Loadable } from '../../kernel/state'
 import type { IconComponent } from '../icons/icon'
 import { LoadableView } from './loadable_view'
-import { PlaceholderWidget } from './placeholder_and_loading_views'
+import { PlaceholderWidget } from './placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from './rows_skeleton'
 
 interface LoadableRowsProps<T> {

@@ -6,7 +6,7 @@ import type { IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
-import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholder_and_loading_views'
+import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
 import { useRetryWhenOnline } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {

@@ -1,4 +1,4 @@
-import { ShaderProgressWidget } from './placeholder_and_loading_views'
+import { ShaderProgressWidget } from './placeholders_and_shimmering_skeletons'
 import styles from './rows_skeleton.module.css'
 
 const rows = [1, 2, 3, 4, 5, 6]

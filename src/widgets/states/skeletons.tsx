@@ -1,4 +1,4 @@
-import { ShaderProgressWidget } from './placeholder_and_loading_views'
+import { ShaderProgressWidget } from './placeholders_and_shimmering_skeletons'
 import styles from './skeletons.module.css'
 
 /** Skeleton of the inbox. */

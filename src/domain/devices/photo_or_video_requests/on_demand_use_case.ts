@@ -7,12 +7,12 @@ import { AppFailure } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
 import { provideInHomeScope } from '../../../kernel/scope'
 import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
+import type { OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
   isPhotoOrVideoRequestPending,
   isStreaming,
   shouldPollDeviceState,
 } from '../../../models/camera/photo_and_video_request_rules'
-import type { OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 

@@ -5,13 +5,13 @@ import { Feedback } from '../../../kernel/feedback'
 import { provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
 import {
   isLowBatteryError,
   isVideoRequest,
   type OnDemandState,
   type OnDemandType,
-} from '../../../models/camera/photo_and_video_request_state'
+} from '../../../models/camera/current_camera_activity'
+import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { GalleryBloc } from '../../gallery/gallery_bloc'
 import { additionalMediaAutoBuyPreference } from '../../plans/additional_media'

@@ -1,13 +1,17 @@
 import { BehaviorSubject, distinctUntilChanged, map, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
-import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_events'
+import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { DisposableResources } from '../../../kernel/disposables'
 import { provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
-import { ChangedEvent, type ChangedType, storageProblemStatusEvents } from '../../../models/camera/device_status_event'
+import {
+  ChangedEvent,
+  type ChangedType,
+  storageProblemStatusEvents,
+} from '../../../models/camera/device_status_changes'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { ChannelProvider } from '../../../platform/native_app_bridge'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'

@@ -1,6 +1,6 @@
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 
 const none: readonly ChangedEvent[] = []

@@ -31,7 +31,7 @@ import {
   createTryAgainAction,
   LoadingView,
   PlaceholderWidget,
-} from '../../../widgets/states/placeholder_and_loading_views'
+} from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
 import { accountTexts as texts } from '../account_texts'
 import {

@@ -17,6 +17,7 @@ import { provideInHomeScope } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { getLiveViewSecondsLeftInPlan } from '../../../models/camera/camera_subscription'
+import { isLowBatteryError } from '../../../models/camera/current_camera_activity'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import {
@@ -26,7 +27,6 @@ import {
   liveViewButtonState,
   onDemandLiveViewButtonState,
 } from '../../../models/camera/live_view_button_state'
-import { isLowBatteryError } from '../../../models/camera/photo_and_video_request_state'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
 import { openDevicePlanPage, openLiveViewPurchase } from '../../plans/plans_api'

@@ -14,13 +14,13 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
   getPanoramaCameraPhotoDirections,
   isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
   type PanoramaCameraPhotoDirections,
 } from '../../../models/camera/photo_and_video_request_rules'
-import { isVideoRequest, type OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
 import { requestMediaOrOfferHigherLimit } from '../../plans/plans_api'

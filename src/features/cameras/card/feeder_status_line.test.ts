@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { ChangedEvent } from '../../../models/camera/device_status_event'
+import { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { getFeederStatus } from './feeder_status_line'
 
 const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })

@@ -3,7 +3,7 @@ import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf, hasAnimalDetectionFirmware, supportsAnimalDetection } from '../../../models/camera/device_kind'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import {
   DeviceStatusIconFrame,
   FeedSensorBatteryIcon,

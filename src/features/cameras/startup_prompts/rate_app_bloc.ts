@@ -1,4 +1,4 @@
-import { getActiveChangedEvents } from '../../../cloud/api_calls/device_status_events'
+import { getActiveChangedEvents } from '../../../cloud/api_calls/device_status_changes'
 import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/rate_app_response'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'

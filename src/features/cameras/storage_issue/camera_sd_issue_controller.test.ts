@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { StatusEventsByDeviceId } from '../../../domain/devices/status_events/bread_crumb_provider'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { waitForPendingPromises } from '../../../testing/wait_for_pending_promises'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 import type { SdCardIssue } from './sd_issue_dialogs'

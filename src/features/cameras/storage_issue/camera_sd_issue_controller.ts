@@ -10,7 +10,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
 import { provideInHomeScope } from '../../../kernel/scope'
-import { storageProblemStatusEvents } from '../../../models/camera/device_status_event'
+import { storageProblemStatusEvents } from '../../../models/camera/device_status_changes'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>

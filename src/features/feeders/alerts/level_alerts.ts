@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { getCurrentDeviceTime, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,

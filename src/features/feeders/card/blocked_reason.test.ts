@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
 
 const feeder = AppCameraModel.parse({

@@ -1,5 +1,5 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/device_status_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { isFeederIdle } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 

@@ -8,7 +8,8 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { buildTimeSlot, fillFromTimeSlot, hasMaxNumberOfFeedingTimes, sortFeedingTimeSlots } from './feeding_time'
+import { hasMaxNumberOfFeedingTimes, sortFeedingTimeSlots } from './feeding_time'
+import { buildTimeSlot, fillFromTimeSlot } from './feeding_time_form_values'
 
 const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
   id,

@@ -5,83 +5,17 @@ import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,
   FeedingDay,
-  type FeedingSpeed,
   getIsoWeekdayNumber,
 } from '../../../models/feeders/feeder_program'
 import { getWeekdayThatStartsWeek } from '../../../utils/calendar_periods'
-import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
+import { formatShortTimeOfDay, getShortWeekdayName } from '../../../utils/date_formats'
+import { getClockTimeOfTimeSlot } from './feeding_time_form_values'
 import { feederPlannerTexts as texts } from './planner_texts'
-
-/** The start of a feeding time: a clock time, dawn or dusk. */
-export type TimeSlotSelection = 'selectTime' | SunPosition
-
-/** A feeding time in the editor. `time` keeps the clock time while dawn or dusk is selected. */
-export interface FeedingTime {
-  readonly selection: TimeSlotSelection
-  readonly time: TimeOfDay
-  readonly seconds: number
-  readonly speed: FeedingSpeed
-  readonly days: readonly FeedingDay[]
-}
-
-export const defaultFirstFeedingTime: FeedingTime = {
-  selection: 'selectTime',
-  time: { hour: 0, minute: 0 },
-  seconds: 8,
-  speed: 'mid',
-  days: FeedingDay.members,
-}
-export const defaultAdditionalFeedingTime: FeedingTime = {
-  ...defaultFirstFeedingTime,
-  time: { hour: 12, minute: 0 },
-  seconds: 6,
-}
-
-const clockTimeOf = ({ hours = 12, minutes = 0 }: FeederProgramTimeSlot): TimeOfDay => ({
-  hour: hours,
-  minute: minutes,
-})
-
-export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTime => ({
-  selection: slot.sunPosition ?? 'selectTime',
-  time: clockTimeOf(slot),
-  seconds: slot.duration,
-  speed: slot.speed,
-  days: FeedingDay.members.filter(day => slot.days.includes(day)),
-})
-
-/** Converts the editor's data to the server's format. An existing feeding time that is turned off stays off. */
-export function buildTimeSlot(
-  { selection, time, seconds, speed, days }: FeedingTime,
-  existing?: FeederProgramTimeSlot,
-): FeederProgramTimeSlot {
-  const byClock = selection === 'selectTime'
-  return {
-    id: existing?.id,
-    hours: byClock ? time.hour : undefined,
-    minutes: byClock ? time.minute : undefined,
-    sunPosition: byClock ? undefined : selection,
-    duration: seconds,
-    speed,
-    days,
-    isEnabled: existing?.isEnabled ?? true,
-  }
-}
-
-const startEvents = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn', dusk: 'TimeSlot_Dusk' } as const
-const speedEvents = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
-
-/** The analytics event for a change to an existing feeding time. Undefined if the change isn't tracked. */
-export function getFeedingTimeChangeEventName(previous: FeedingTime, next: FeedingTime): string | undefined {
-  if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
-  if (next.speed !== previous.speed) return speedEvents[next.speed]
-  return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
-}
 
 /** Sorts feeding times by clock time. Dawn and dusk count as noon, since their time changes every day. */
 export function sortFeedingTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {
-    const { hour, minute } = clockTimeOf(slot)
+    const { hour, minute } = getClockTimeOfTimeSlot(slot)
     return hour * 60 + minute
   }
   return slots.toSorted((a, b) => minutesOf(a) - minutesOf(b) || ((a.id ?? '') < (b.id ?? '') ? -1 : 1))
@@ -89,7 +23,7 @@ export function sortFeedingTimeSlots(slots: readonly FeederProgramTimeSlot[]): r
 
 /** "6:30 am" or "Dusk" */
 export const formatFeedingStartTime = (slot: FeederProgramTimeSlot): string =>
-  slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(clockTimeOf(slot))
+  slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(getClockTimeOfTimeSlot(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
 export function formatEstimatedFeedingTime(position: SunPosition, feeder: AppCameraModel): string | undefined {

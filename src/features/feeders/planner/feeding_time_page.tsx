@@ -38,18 +38,16 @@ import { Button } from '../../../widgets/touch/button'
 import { type FeedingTimeArgs, feedingProgramRoute } from '../feeders_routes'
 import { feedingSpeedTexts } from '../feeding_speed_texts'
 import { FeederProgramBloc } from './feeder_program_bloc'
+import { formatEstimatedFeedingTime, getShortFeedingWeekdayName, getWeekdaysInCalendarOrder } from './feeding_time'
 import {
   buildTimeSlot,
   defaultAdditionalFeedingTime,
   defaultFirstFeedingTime,
   type FeedingTime,
   fillFromTimeSlot,
-  formatEstimatedFeedingTime,
   getFeedingTimeChangeEventName,
-  getShortFeedingWeekdayName,
-  getWeekdaysInCalendarOrder,
   type TimeSlotSelection,
-} from './feeding_time'
+} from './feeding_time_form_values'
 import styles from './feeding_time_page.module.css'
 import { feederPlannerTexts as texts } from './planner_texts'
 import { useHoldToRepeat } from './use_hold_to_repeat'

@@ -11,13 +11,13 @@ import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { OnDemandState } from '../../../models/camera/current_camera_activity'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
 import {
   isStreamState,
   type LiveViewCredentialsModel,
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
-import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
 import type { LiveVideoStreamStore } from './live_video_stream_store'
 import { blockSeconds, LiveViewContinuationPrompt } from './live_view_continuation_prompt'
 import type { LiveViewLogger } from './live_view_logger'

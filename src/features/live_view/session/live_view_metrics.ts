@@ -1,5 +1,5 @@
+import { OnDemandState } from '../../../models/camera/current_camera_activity'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
-import { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
 import { formatTimeSpan } from '../../../models/camera/time_span'
 
 type RequestName = 'start' | 'started' | 'stop'

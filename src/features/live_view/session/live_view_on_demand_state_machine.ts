@@ -1,5 +1,5 @@
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/current_camera_activity'
 import { isStreamState, type LiveViewStateModel } from '../../../models/camera/live_view_models'
-import type { OnDemandState, OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
 
 /** Events of a live view, derived from the states that the camera reports. */
 export type LiveViewLifecycleEvent =

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { OnDemandState, OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/current_camera_activity'
 import { LiveViewContinuationPrompt } from './live_view_continuation_prompt'
 import { LiveViewOnDemandStateMachine } from './live_view_on_demand_state_machine'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'

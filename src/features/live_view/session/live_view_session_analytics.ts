@@ -1,9 +1,9 @@
 import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { OnDemandStateError } from '../../../models/camera/current_camera_activity'
 import { is360Camera } from '../../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
-import type { OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
 
 /** How the user has left the live view. `unanswered`: they didn't confirm that they were still watching. */
 export type LiveViewExitMethod = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'

@@ -1,7 +1,7 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
-import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
+import type { OnDemandState } from '../../../models/camera/current_camera_activity'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import type { LiveVideoStreamStore } from './live_video_stream_store'
 import type { LiveViewMetrics } from './live_view_metrics'

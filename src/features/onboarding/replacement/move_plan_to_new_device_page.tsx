@@ -24,7 +24,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView } from '../../../widgets/states/placeholder_and_loading_views'
+import { LoadingView } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
 import {
   openLiveViewOffer,

@@ -13,7 +13,7 @@ import {
   LoadingView,
   PlaceholderWidget,
   useIsOffline,
-} from '../../../widgets/states/placeholder_and_loading_views'
+} from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AddCardBloc } from './add_card_bloc'

@@ -1,8 +1,5 @@
-import type {
-  CameraPlanModel,
-  DelayedPromoCodeDetail,
-  DelayedPromoCodes,
-} from '../../../models/camera/camera_plan_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { DelayedPromoCodeDetail, DelayedPromoCodes } from '../../../models/plans/promo_codes_for_later_charges'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { plansTexts as texts } from '../plans_texts'

@@ -34,7 +34,7 @@ import {
   createTryAgainAction,
   LoadingView,
   PlaceholderWidget,
-} from '../../../widgets/states/placeholder_and_loading_views'
+} from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'

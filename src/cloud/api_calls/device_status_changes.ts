@@ -1,4 +1,4 @@
-import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/device_status_event'
+import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/device_status_changes'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
 

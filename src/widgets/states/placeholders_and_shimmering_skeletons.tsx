@@ -7,7 +7,7 @@ import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
-import styles from './placeholder_and_loading_views.module.css'
+import styles from './placeholders_and_shimmering_skeletons.module.css'
 import { useRetryWhenOnline } from './use_retry_when_online'
 
 interface Action {

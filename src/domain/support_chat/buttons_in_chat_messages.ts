@@ -1,0 +1,23 @@
+import * as z from 'zod/mini'
+import { defineServerEnum } from '../../models/json_schemas'
+import { defineLiteralEnum } from './define_literal_enum'
+
+export const ChatButtonType = defineServerEnum({
+  button: 'button',
+  quickReply: 'quick_reply',
+  troubleshootingSteps: 'troubleshooting_steps',
+  resolutionCheck: 'resolution_check',
+  unknown: 'unknown',
+})
+
+const UiElementStyle = defineLiteralEnum('primary', 'secondary', 'danger', 'disabled', 'unknown')
+
+/** A control below an answer. When it's tapped, its value is sent as the user's next message. */
+export type UiElementModel = z.infer<typeof UiElementModel>
+
+export const UiElementModel = z.object({
+  type: ChatButtonType.or('unknown'),
+  label: z.string(),
+  value: z.string(),
+  style: UiElementStyle.optionalOr('unknown'),
+})
