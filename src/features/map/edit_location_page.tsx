@@ -21,10 +21,10 @@ import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import {
+  avoidCoordinatesOfUnplacedDevices,
   defaultDeviceCoordinates,
   hasValidLocation,
   isSameAs,
-  shiftCoordinatesIfDefault,
 } from '../../models/location_coordinates'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -48,8 +48,8 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
+import { useCheckUserStayedOnMap } from './use_check_user_stayed_on_map'
 import { useFindUserLocation } from './use_find_user_location'
-import { useStartMapStillOpenCheck } from './use_start_map_still_open_check'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
@@ -109,7 +109,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = shiftCoordinatesIfDefault(view.cameraState.value.center)
+      const center = avoidCoordinatesOfUnplacedDevices(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
@@ -275,7 +275,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useFindUserLocation(onDismissed)
-  const rememberPlace = useStartMapStillOpenCheck()
+  const rememberPlace = useCheckUserStayedOnMap()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,7 +327,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useStartMapStillOpenCheck()
+  const rememberPlace = useCheckUserStayedOnMap()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasWorkingPhoneCompass())

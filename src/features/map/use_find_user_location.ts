@@ -5,7 +5,7 @@ import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useStartMapStillOpenCheck } from './use_start_map_still_open_check'
+import { useCheckUserStayedOnMap } from './use_check_user_stayed_on_map'
 
 /**
  * Returns a function that finds the user's location. If the app has no access to the location, a dialog explains how
@@ -15,7 +15,7 @@ import { useStartMapStillOpenCheck } from './use_start_map_still_open_check'
 export function useFindUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useStartMapStillOpenCheck()
+  const rememberPlace = useCheckUserStayedOnMap()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()

@@ -12,7 +12,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useStartMapStillOpenCheck } from '../use_start_map_still_open_check'
+import { useCheckUserStayedOnMap } from '../use_check_user_stayed_on_map'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
@@ -87,7 +87,7 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useStartMapStillOpenCheck()
+  const rememberPlace = useCheckUserStayedOnMap()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()

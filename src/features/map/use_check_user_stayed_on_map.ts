@@ -8,7 +8,7 @@ import { CameraMapBloc } from './camera_map_bloc'
  * the task, and the function that it returns after the task. Unlike `Feedback.rememberPlace`, this also checks the
  * selected device and the mode of the map.
  */
-export function useStartMapStillOpenCheck(): () => () => boolean {
+export function useCheckUserStayedOnMap(): () => () => boolean {
   const feedback = useDependency(Feedback)
   const { state } = useDependency(CameraMapBloc)
   const isMounted = useRef(false)
