@@ -74,7 +74,7 @@ export const cloud = {
     (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
   /** Raises all prices by this amount. */
   raisePrices: (by: number) => control('PUT', 'mark-up', by),
-  /** Sets the user's cards, by their last four digits, and the amount that the user owes. */
+  /** Sets the user's payment cards, by their last four digits, and the amount that the user owes. */
   setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   /** Simulates a fault on the connections of all open support chats. */
@@ -129,9 +129,9 @@ function spaceOutTaps(page: Page): void {
 }
 
 /**
- * Makes `goBack` and `reload` reliable right after a page or dialog has closed. The app removes the history entry of a
- * closed page a moment later, by going back. If a test navigates at the same time, Playwright's own `goBack` would have
- * no additional effect, and `reload` would be canceled.
+ * Makes `goBack` and `reload` reliable right after a page or dialog has closed. The app then goes back in the history
+ * to remove the closed page. Meanwhile, Playwright's own `goBack` would have no effect, and `reload` would be
+ * canceled.
  */
 function makeNavigationReliable(page: Page): void {
   const reload = page.reload.bind(page)

@@ -38,13 +38,16 @@ test('selects an hour of the forecast by swiping, and keeps the peak date if a c
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByText('The forecast still uses the old one')).toBeVisible()
   await cloud.mend()
-  // After visiting another page, the selection hasn't gone back to the hour that was selected at first (`label`).
+  // Visiting another page hasn't reset the selection to the initial hour (`label`).
   await expect(selectedHour).not.toHaveAttribute('aria-label', label)
   await peak.tap()
   await expect(page.getByRole('dialog')).not.toContainText('November')
 })
 
-/** Makes the server report a default location for all cameras until the user sets one. */
+/**
+ * Until the user sets a location, makes the server report the default one for all cameras. The app treats it as
+ * missing.
+ */
 async function removeLocations(page: Page): Promise<void> {
   let isPlaced = false
   await page.route(/devices\/sync$/, route => {

@@ -35,7 +35,7 @@ const markerPath = 'marker-management/marker'
 const waitUntilStored = (page: Page, word: string) =>
   expect.poll(async () => (await page.evaluate(readUnsavedWork)).some(record => record.includes(word))).toBe(true)
 
-/** Runs in the page. Reads the markers and shapes that the user hasn't saved yet from the phone's storage. */
+/** Reads the unsaved markers and shapes from the phone's storage. Runs in the page. */
 const readUnsavedWork = () =>
   new Promise<string[]>(resolve => {
     indexedDB.open('default').onsuccess = event => {

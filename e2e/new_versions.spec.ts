@@ -12,7 +12,7 @@ const versions = {
   two: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Hogs'` },
 }
 
-/** Starts a host that serves only the newest version. */
+/** Starts a web server that only serves the version that was published last. */
 async function startHost() {
   let version: keyof typeof versions = 'one'
   const requestedPaths: string[] = []

@@ -26,7 +26,7 @@ async function fillCard(page: Page, number: string): Promise<void> {
   await form.getByRole('button', { name: 'Save card' }).tap()
 }
 
-/** Signs in a user who has a card, and opens the receipt of the unlimited plan for Beaver Pond. */
+/** Signs in a user who has a payment card, and opens the price overview of the unlimited plan for Beaver Pond. */
 async function chooseUnlimited(page: Page, card: string): Promise<void> {
   await cloud.setWallet(user, [card])
   await signIn(page, user)

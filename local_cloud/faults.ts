@@ -8,11 +8,14 @@ export interface Fault {
   readonly code?: string
   readonly delayMs?: number
   /**
-   * A connection problem. In three cases, the server doesn't handle the request: `cut` closes the connection, `hang`
-   * never responds, and `page` responds with the login page of a captive portal. With `wait`, the server handles the
-   * request after the faults are deleted. In the other cases, it handles the request at once: `lost` breaks the
-   * connection in the middle of the response, `silent` never responds, and `twice` handles the request again, as if the
-   * browser had sent it twice.
+   * A connection problem:
+   * - `cut`: closes the connection without handling the request.
+   * - `hang`: neither handles the request nor responds.
+   * - `page`: responds with the login page of a captive portal, without handling the request.
+   * - `wait`: handles the request after the faults are deleted.
+   * - `lost`: handles the request, but breaks the connection in the middle of the response.
+   * - `silent`: handles the request, but never responds.
+   * - `twice`: handles the request twice, as if the browser had sent it twice.
    */
   readonly line?: 'cut' | 'hang' | 'wait' | 'page' | 'lost' | 'silent' | 'twice'
   readonly times?: number

@@ -489,7 +489,7 @@ async function outcomeOf(
   })
   while (!isOver) await pass(1)
   if (responses.fault) throw new Error('Nothing was sent')
-  // Gives devices time to finish, and the app to remove duplicates.
+  // Gives the devices time to finish, and the app time to remove duplicates.
   await pass(40)
   const data = JSON.stringify(await phone.cloud.send(query(phone)))
   local.stop()

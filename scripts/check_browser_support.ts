@@ -38,8 +38,8 @@ const isMissing = (compatibility: CompatStatement | undefined): boolean =>
   compatibility !== undefined && browsers.some(({ name, version }) => versionOf(compatibility.support[name]) > version)
 
 /**
- * Browser features that the oldest browsers lack. The key is how the feature appears in code: `Name`, `Name.member`, or
- * `.method` of an array or string.
+ * Features that the oldest supported browsers lack. The key is how the feature appears in code: `Name`,
+ * `Name.member`, or `.method` of an array or string.
  */
 const missing = new Map<string, string>()
 
@@ -61,7 +61,7 @@ for (const part of [compat.api, compat.javascript.builtins as Identifier]) {
 for (const name of missing.keys()) if (name.startsWith('Temporal')) missing.delete(name)
 const allowed = new Set([...polyfilledFeatures, ...optionalApis])
 
-/** The build shortens the names of the app's own classes, so a long name is a browser API. */
+/** Matches uses of browser APIs. The build shortens the names of the app's own classes, so long names are APIs. */
 const apiUses = /(?<![\w$.])new ([A-Z]\w{3,})\b|(?<![\w$.])([A-Z]\w+\.\w+)\b|(?<=[\w$)\]])(\.\w+)(?=\()/g
 const iteratorHelpersOrLookbehind =
   /\.(?:values|keys|entries)\(\)\.(?:map|filter|take|drop|toArray|some|every|find|forEach|reduce)\(|\(\?<[=!]/g

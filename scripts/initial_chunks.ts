@@ -75,7 +75,7 @@ function reachableFrom(starts: readonly string[], modules: Modules): Set<string>
 const isAppModule = (id: string) => /\/src\/.*\.tsx?$/.test(id)
 const nameOfIcon = (id: string) => (isIcon(id) ? id.replace(/^.*\/|\.\w+$/g, '') : '')
 
-/** The icons that a module imports, by file name: `CircleCheck` is in `circle-check`. */
+/** The file names of the icons that a module imports, such as `circle-check` for `CircleCheck`. */
 const iconsIn = (id: string): readonly string[] =>
   [...readFileSync(id, 'utf8').matchAll(/import \{([^}]*)\} from 'lucide-react'/g)].flatMap(([, names = '']) =>
     names.split(',').map(name =>

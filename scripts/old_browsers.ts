@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite'
 
-/** The oldest supported browsers: the last version that many old phones can install. */
+/** The oldest supported browser versions. Many old phones can't install newer ones. */
 export const oldestBrowsers = ['chrome100', 'safari15.4']
 
 /**

@@ -22,8 +22,8 @@ const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
 renewSessionsAndHandleLogouts(root)
-// If the page's URL contains a link, this handles the link and resets the URL. Call it before `BackButtonHandler`
-// adds history entries, because they keep the current URL.
+// Handles a link in the page's URL, then resets the URL. This has to happen before `BackButtonHandler` adds history
+// entries, because they keep the current URL.
 root.get(DeepLinkOpener).start()
 root.get(BackButtonHandler).connect(window)
 const { pages } = root.get(Router)
@@ -31,6 +31,5 @@ const { overlays, progress } = root.get(Feedback)
 startAccidentalDoubleTapFilter(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
-// Don't use `await` here: this file would then wait for the code of a page. The page's code imports from this file's
-// chunk and would wait for this file in turn, so the page would never open.
+// Don't use `await` here. The page's code imports from this file's chunk, so each would wait for the other forever.
 void openFirstPage(root).then(() => prefetchLikelyPages(root))

@@ -4,8 +4,8 @@ import { runningLow } from './low_photos'
 /** Endpoints with which tests change the state of devices, for example to simulate a full SD card. */
 export default {
   /**
-   * Sets events that the device reports, as in ["SdCardNotWritable"]. It also reports events that follow from its
-   * simulated state, such as a low battery.
+   * Makes the device report events, as in ["SdCardNotWritable"]. Events that follow from its simulated state, such as
+   * a low battery, are reported anyway.
    */
   'PUT /control/devices/:name/reports': ({ cloud, values, body }) => {
     const device = cloud.world.devices.find(({ name }) => name === values.name)

@@ -24,7 +24,7 @@ export function devicesNamed({ cloud, user }: UserCall, keys: readonly string[] 
 export const devicesOffered = ({ cloud, user }: UserCall): Device[] =>
   cloud.world.devices.filter(device => shareWith(device, user)?.isAccepted === false)
 
-/** Returns the device whose physical identifier or id is in the request's path. */
+/** Returns the device whose `key` or `id` is in the request's path. */
 export function deviceOf(call: UserCall): Device {
   const { device } = call.values
   const found = devicesNamed(call).find(({ id, key }) => key === device || String(id) === device)

@@ -60,7 +60,7 @@ function moveToTrash(call: UserCall) {
   return ok()
 }
 
-/** Whether the user may delete an item: only the owner of its device may, and users with full rights to the device. */
+/** Whether the user may delete an item. This requires owning its device or having full rights to it. */
 const mayDelete = ({ user }: UserCall, { device }: Media): boolean =>
   isOwnedBy(device, user) ||
   device.shares.some(({ email, accessRights }) => email === user.email && accessRights === 'FullRights')

@@ -148,7 +148,7 @@ const soilNames = [
   ['Sherless fine sandy loam, 3 to 8 percent slopes', 'deb887', 'Well drained'],
 ] as const
 
-/** Returns the soils of an area: three strips from west to east. */
+/** Divides an area into three strips from west to east, each with a different soil. */
 function soilsOf({ json }: MapObject) {
   const ring = [...String(json.shape).matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, lon, lat]) => [
     Number(lon),

@@ -22,8 +22,8 @@ interface PlanRequest {
 }
 
 /**
- * Returns the live view feature that a request buys: live view itself if the device doesn't have it yet, or a renewal
- * if the device has live view, but for fewer seconds than requested.
+ * Returns the feature that a request buys: live view for a device without it, or a renewal if the device has fewer
+ * seconds of live view than requested.
  */
 function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): PlanChange['feature'] {
   if (requestedSeconds === undefined) return undefined

@@ -3,7 +3,7 @@ import type { Feature, FeatureCollection, MultiPolygon, Position } from 'geojson
 import { crossingAt, heightAt, isRoadToEast, isRoadToSouth, mileM, streamAt, trailAt, waterAt, woodsAt } from './ground'
 import { type Estate, lonLatOf, type Spot } from './places'
 
-/** Distance between the sampled points for the edges of areas, in meters. */
+/** Width of a grid cell in meters, for calculating the edges of woods and water. */
 const cellM = 60
 
 type Area = Pick<Estate, 'x' | 'y' | 'reachM'>
@@ -82,8 +82,8 @@ const line = (properties: object, parts: readonly (readonly Spot[])[]): Feature 
 })
 
 /**
- * Removes the points for which `isKept` returns false. Each line is split into parts where points were removed. Parts
- * with a single point are left out.
+ * Removes the points for which `isKept` returns false, and splits the lines there. Parts with a single point are left
+ * out.
  */
 function partsOf<T>(lines: readonly (readonly T[])[], isKept: (point: T) => boolean): T[][] {
   const parts: T[][] = []

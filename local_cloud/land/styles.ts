@@ -65,7 +65,7 @@ function estateSources(host: string): StyleParts['sources'] {
   )
 }
 
-/** Returns the same layers for every estate, which is an area with devices. */
+/** Returns the same layers for each estate. An estate is an area with devices. */
 const forEstates = (layers: (source: string) => LayerSpecification[]) => estates.flatMap(({ name }) => layers(name))
 
 const roads = (colors: Colors, opacity: number) =>

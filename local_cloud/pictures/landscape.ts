@@ -34,9 +34,9 @@ const css = ([red, green, blue]: Color) =>
 const depthValue = (z: number) => 1 - Math.log(Math.min(farthest, Math.max(1, z))) / Math.log(farthest)
 
 /**
- * Paints the landscape of a site into two canvases. `land` contains the colors. `relief` is needed later to calculate
- * light, fog and flash. Its red is how near a pixel is, its green how much the wind moves it. Its blue is 1 for bare
- * ground and 0.25 for water. Distant things are painted first.
+ * Paints the landscape of a site into two canvases, distant things first. `land` contains the colors. `relief`
+ * contains data to calculate light, fog and flash later. Its red channel is the nearness of a pixel. Green is how
+ * much the wind moves the pixel. Blue is 1 for bare ground and 0.25 for water.
  */
 export class Landscape {
   readonly land: OffscreenCanvas

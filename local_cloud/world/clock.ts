@@ -28,8 +28,8 @@ function lookUpOffset(zone: string, at: number): number {
 }
 
 /**
- * Converts a timestamp to the local time of a time zone. The result is a number, too: read as UTC, it has the date
- * and time that a clock in this time zone shows.
+ * Converts a timestamp to the local time of a time zone. The result is a timestamp whose date and time in UTC are the
+ * local ones.
  */
 export const wallClock = (at: number, zone: string): number => at + offsetOf(zone, at)
 

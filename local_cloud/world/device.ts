@@ -17,7 +17,7 @@ interface Share {
 export interface Device {
   /** The numeric id of the device, which requests about media and feeders use. */
   readonly id: number
-  /** The physical identifier, which most other requests use: model code and IMEI. */
+  /** The model code and the IMEI. Most other requests use this to identify the device. */
   readonly key: string
   readonly imei: string
   readonly model: DeviceModel

@@ -43,7 +43,7 @@ const cameraSettings: Settings = {
 
 const allCells = Array.from({ length: 16 }, (_, index) => index + 1)
 
-/** The settings of cameras of the second brand, which has other names for some of them. */
+/** The settings of the second brand's cameras. This brand has other names for some settings. */
 const secondBrandSettings: Settings = {
   ...commonSettings,
   scheduling: '08:00,17:30',

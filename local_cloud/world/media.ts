@@ -145,7 +145,7 @@ function findScenesBySeason(cameras: readonly Device[], scenes: readonly Scene[]
 interface Day {
   readonly at: number
   readonly now: number
-  /** Busy cameras are in the list several times, so that they are picked more often. */
+  /** Cameras that take many photos are in the list several times, so that they are picked more often. */
   readonly weightedCameras: readonly Device[]
   readonly scenesByCamera: ScenesByCamera
   readonly count: number

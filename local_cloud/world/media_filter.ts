@@ -46,8 +46,8 @@ export interface FilterRequest {
 type Test = (media: Media) => boolean
 
 /**
- * Returns the media of these devices that match the filter. The newest come first, either by the time when they were
- * taken or by the time of their upload, depending on the request.
+ * Returns the media of these devices that match the filter, newest first. The request determines whether the time of
+ * the photo or of its upload counts.
  */
 export function filterMedia(
   media: readonly Media[],

@@ -202,7 +202,7 @@ function priceToJson(offer: Offer, duration: number, market: Market, place: numb
 }
 
 /**
- * Returns how the server calls a change from one plan and billing period to another. An "Update" (to a larger plan,
+ * Returns the server's name for a change from one plan and billing period to another. An "Update" (to a larger plan,
  * or from monthly to yearly) takes effect at once, a "Downgrade" after the paid period.
  */
 export function transitionOf(offer: Offer, duration: number, other: Offer, months: number): 'Update' | 'Downgrade' {

@@ -1,6 +1,6 @@
 import type { Animal, Picture, Season, Site, Subject } from '../pictures/manifest'
 
-/** A prepared photo, video or panorama, which the cameras at its site can take. */
+/** A photo, video or panorama that was made in advance. The simulated cameras at its site can "take" it. */
 export interface Scene {
   readonly name: string
   readonly kind: 'photo' | 'video' | 'panorama'

@@ -12,7 +12,7 @@ import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { homeLayoutRoute } from './home/home_layout_route'
 
 const likelyNext = new Map([
-  // Load the home before the user signs in: on a slow connection, this takes longer than typing a password.
+  // Load the home page before the user signs in: on a slow connection, this takes longer than typing a password.
   [launchPageRoute.path, { pauseMs: 1000, pages: [loginRoute, homeLayoutRoute, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeLayoutRoute, camerasRoute] }],
   // Nothing to prefetch: the user has to update the app, and the service worker loads the new version.

@@ -23,10 +23,10 @@ const collaboratorsOf = (get: DependencyGetter) => ({
   attribution: get(InstallAttributionClient),
 })
 
-/** How long the first page waits for the version check. */
+/** How long the app waits for the version check before it opens its first page. */
 const versionCheckMs = 1000
 
-/** Restores the stored state and decides on the first page. */
+/** Restores the stored state and decides which page opens first. */
 export class SplashBloc {
   static readonly provided = provideInAppScope(get => new SplashBloc(collaboratorsOf(get)))
 
@@ -39,7 +39,7 @@ export class SplashBloc {
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
     await guarded('last sign-out', () => auth.finishClearing())
-    // Run these steps in parallel. One after the other, each would have to wait for other startup work.
+    // Run these steps in parallel, since each may have to wait for other startup work.
     const [isLocked, refreshToken] = await Promise.all([
       tokens.isLocked(),
       tokens.read('refreshToken'),

@@ -36,8 +36,8 @@ interface Details<T> {
   /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
   readonly isReadOnly?: boolean
   /**
-   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat`
-   * sends an idempotent change again. For others, pass a function that checks whether the change was applied.
+   * What to do if the outcome of a change is unknown, for example because the connection broke. `repeat` sends an
+   * idempotent change again. For other changes, pass a function that checks whether the change was applied.
    */
   readonly ifOutcomeUnknown?: 'repeat' | AppliedChangeChecker
   /**

@@ -6,11 +6,12 @@ import type { AppLifeCycleState } from '../platform/life_cycle'
 import { createApiCall } from './api_call'
 import { CloudProvider } from './cloud_provider'
 
-/**
- * The changes that the simulated server has applied, and its next responses. With `lost` and `half`, the change is
- * applied, but the response is lost or incomplete. Undefined means success.
- */
+/** The changes that the simulated server has applied. */
 const done: string[] = []
+/**
+ * The server's next responses. Undefined means success. With `lost` and `half`, the change is applied, but the
+ * response is lost or incomplete. With `dead` and `silent`, the change isn't applied.
+ */
 let answers: (Response | 'lost' | 'half' | 'dead' | 'silent' | undefined)[] = []
 const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 const cloud = new CloudProvider([], [], undefined, { state })

@@ -4,7 +4,7 @@ import { waitMilliseconds } from '../utils/wait_milliseconds'
 import type { ApiCall, ApiCallSender, AppliedChangeChecker } from './api_call'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
-/** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
+/** The pause before each retry. It gives a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
 const patienceMs = 60_000
 

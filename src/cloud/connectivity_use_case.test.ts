@@ -64,7 +64,7 @@ it('doesn’t switch back and forth quickly if the internet works, but the serve
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockResolvedValue(true)
   const seen: boolean[] = []
-  // Simulates a caller that sends a request whenever the app is online, and fails.
+  // Simulates a caller that sends a request whenever the app goes online. Each request fails.
   connectivity.online.subscribe(isOnline => {
     seen.push(isOnline)
     if (isOnline) setTimeout(() => connectivity.markOffline(), 10)

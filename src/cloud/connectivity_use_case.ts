@@ -63,8 +63,8 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   }
 
   /**
-   * Whether the phone reports a network, even if that has no internet connection. If there is no network, users are
-   * told that they're offline.
+   * Whether the phone reports a network, even one without internet access. If there is no network, users are told
+   * that they're offline.
    */
   get networkStatus(): ObservableValue<boolean> {
     return this.network.isUp
@@ -84,7 +84,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#ping(isRelapse ? Math.min(1000 * 2 ** this.#relapses, settledMs) : 0)
   }
 
-  /** Call this when a response takes long: checks with a ping whether the connection is dead. */
+  /** Checks with a ping whether the connection is dead. Call this when a response takes long. */
   reportSlowResponse(): void {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
     this.#isOnlySuspected = true

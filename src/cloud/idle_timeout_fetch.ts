@@ -8,9 +8,9 @@ export interface ServerConnectionMonitor {
   readonly lostRequests: boolean
   /** Whether the phone reports a network. Without one, no request can be sent. */
   readonly hasNetwork: boolean
-  /** Call this when no data arrives: checks whether the connection is alive. */
+  /** Checks whether the connection is alive. Call this when no data arrives. */
   reportSlowResponse(): void
-  /** Call this for each chunk of data that arrives, since it proves that the connection works. */
+  /** Reports that data has arrived, so the connection works. Call this for each chunk. */
   reportData(): void
 }
 
@@ -63,8 +63,8 @@ export async function fetchWithIdleTimeout<T>(
 }
 
 /**
- * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long, or when
- * a lost connection is back.
+ * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long. If the
+ * response was lost with the connection, `signal` aborts the request as soon as the phone is online again.
  */
 class IdleWatcher {
   readonly #abort = new AbortController()

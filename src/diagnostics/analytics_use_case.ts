@@ -90,12 +90,12 @@ export class AnalyticsUseCase {
     if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
   }
 
-  /** Call this when the user's properties have changed, such as the number of cameras. */
+  /** Makes the next event load the user's properties again, such as the number of cameras. */
   renewUser(): void {
     if (this.#user) this.#user = { ...this.#user, readAt: -Infinity }
   }
 
-  /** Call this at sign-out. First sends waiting events, which belong to this user. */
+  /** Forgets the user at sign-out. Sends their waiting events first. */
   async reset(): Promise<void> {
     await Promise.all(this.#waiting)
     this.#userId = undefined

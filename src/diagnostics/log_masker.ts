@@ -20,7 +20,7 @@ const labelledKeys = [
 const secretNames = 'password|secret|token|signature|credential|authorization|cookie|(?:api|access|secret)[-_]?key'
 const secretName = new RegExp(`(?:${secretNames})$`, 'i')
 
-/** Keys with personal values, in bodies and URLs. In lower case. */
+/** Names of JSON fields and URL parameters with personal values, in lower case. */
 const sensitiveKeys = new Set([
   ...[
     'userid',

@@ -14,7 +14,7 @@ export abstract class ProductAnalytics {
   abstract reset(): void
 }
 
-/** Used if no service is configured. Keeps the latest calls in memory. */
+/** Keeps the latest analytics calls in memory. Used if no analytics service is configured. */
 export class InMemoryProductAnalytics extends ProductAnalytics {
   readonly calls: { call: string; name?: string; properties?: AnalyticsProperties }[] = []
 

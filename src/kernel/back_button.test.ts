@@ -46,7 +46,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 const settled = () => vi.advanceTimersByTimeAsync(10)
-/** Waits as long as a user who looks at the page for a moment before the next tap. */
+/** Simulates a user who looks at the page for a moment before the next tap. */
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
 /** Adds a callback to the handler, and expects that pressing the back button once calls it once. */

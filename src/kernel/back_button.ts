@@ -96,7 +96,7 @@ function numberOf(state: unknown): number {
 class FrameSteps {
   readonly #loadedFrames = new WeakSet<EventTarget>()
   areThere = false
-  /** The value of `history.length` right after each of the app's history entries was added, by the entry's number. */
+  /** Maps the number of a history entry to the value of `history.length` right after the entry was added. */
   readonly #lengths = new Map<number, number>()
 
   constructor(private readonly window: Window) {

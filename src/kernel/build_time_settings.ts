@@ -6,9 +6,9 @@ interface LocalCloud {
 }
 
 /**
- * Everything that differs between builds: hosts, keys, addresses. Set them as VITE_ variables in the environment or an
- * `.env` file. Settings that are read with `own` have defaults that only work with the local cloud, a simulated server.
- * A production build has to set these, and `onStandIn` is called for each one that is missing.
+ * Reads the settings that differ between builds, such as hosts and keys. Set them as VITE_ variables in the
+ * environment or an `.env` file. Settings that are read with `own` have defaults that only work with the local cloud,
+ * a simulated server. A production build has to set these, and `onStandIn` is called for each one that is missing.
  */
 export function parseBuildTimeSettings(
   env: Env,
@@ -29,7 +29,7 @@ export function parseBuildTimeSettings(
     cloudHosts: hostsOf('VITE_CLOUD_HOST', localCloud),
     lookupHosts: hostsOf('VITE_LOOKUP_HOST', localCloud),
     mediaHosts: hostsOf('VITE_MEDIA_HOST', localMedia),
-    /** The app's own URL in each environment. Shared links begin with it. */
+    /** The URL of the app's web host, for each environment. Shared links begin with this URL. */
     webHosts: hostsOf('VITE_WEB_HOST', localCloud),
     /** Signaling server for live view; "{region}" is replaced by the camera's region. */
     signalingUrl: own('VITE_SIGNALING_URL', localCloud),
@@ -42,13 +42,12 @@ export function parseBuildTimeSettings(
     /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
-     * Host of the storage to which the server's signed links lead, including its subdomains. Logs leave out the query
-     * of these links. If `VITE_SIGNED_STORAGE_HOST` is set, the page may also send requests to this host. So use a
-     * host that is as specific as possible, such as a subdomain that only the server's own storage has. The default
-     * value only affects the logs.
+     * Host of the server's signed links, including its subdomains. Logs leave out the query of these links. If
+     * `VITE_SIGNED_STORAGE_HOST` is set, the security policy also allows requests to this host. So set a host that
+     * only the server's own storage uses.
      */
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
-    /** Service for notifications and messages; empty for none. */
+    /** URL of the service for notifications and messages. Empty if there is none. */
     pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
     /** Public key of the push service. Browsers need it to receive notifications while the app is closed. */
     pushKey: env.VITE_PUSH_KEY ?? '',

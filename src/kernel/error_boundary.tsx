@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react'
 import { reportError } from './error_reporting'
 
 interface BoundaryProps {
-  /** Name of the view in the log. */
+  /** Name of the view, for error reports. */
   readonly where: string
   readonly failed: (tryAgain: () => void) => ReactNode
   readonly children: ReactNode

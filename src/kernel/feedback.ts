@@ -70,10 +70,7 @@ export interface ToastMessageOptions {
    * Shows this text even if the phone is offline. By default, the message then only says that there is no connection.
    */
   readonly force?: boolean
-  /**
-   * Always shows this text. By default, all messages except successes are replaced while the phone is offline, and in
-   * demo mode.
-   */
+  /** Shows this text even offline and in demo mode, where a general message replaces all texts except successes. */
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: ToastMessageAction
@@ -125,7 +122,7 @@ export class Feedback {
   constructor(
     private readonly backButton: BackButtonHandler,
     private readonly router: Router,
-    /** Offline or in demo mode, most error messages are replaced by one that gives the real reason. */
+    /** Whether the app is offline or in demo mode. If so, most error messages only give this reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
   ) {
     router.pages.subscribe(pages => this.#onPagesChanged(pages))
@@ -144,8 +141,8 @@ export class Feedback {
   }
 
   /**
-   * Blocks the screen until the work settles. After some seconds the user may stop waiting: then this rejects with
-   * `cancelled`, so that the caller doesn't continue. The work itself goes on, and `messages` report its result.
+   * Blocks the screen until the work settles. After some seconds, the user can stop waiting. The method then rejects
+   * with `cancelled`, so that the caller doesn't continue. The work itself goes on, and `messages` report its result.
    */
   async whileLoading<T>(work: Promise<T>, title?: string, messages?: ResultMessages): Promise<T> {
     let dismiss = () => {}
@@ -282,7 +279,7 @@ export class Feedback {
     if (this.#message.value?.id === id) this.#message.next(undefined)
   }
 
-  /** Call this before a retry. Removes the message about the previous attempt, and allows the same message again. */
+  /** Removes the message about the previous attempt, and allows the same message again. Call this before a retry. */
   clearMessage(): void {
     this.#last = noMessage
     if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)

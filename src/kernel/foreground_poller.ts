@@ -13,8 +13,8 @@ interface Details {
    */
   readonly intervalMs: (isWatched: boolean) => number | undefined
   /**
-   * Age up to which data counts as current when the user opens the page or returns to the app. By default, this is the
-   * polling interval.
+   * Data that is older than this is reloaded when the user opens the page or returns to the app. By default, this is
+   * the polling interval.
    */
   readonly freshForMs?: number
   readonly poll: (signal: AbortSignal, isWatched: boolean) => Promise<void>
@@ -40,7 +40,7 @@ export class ForegroundPoller {
     this.#opened.add(causes.subscribe(() => this.#plan()))
   }
 
-  /** Call this when a page starts showing the polled data, and the returned function when the page stops. */
+  /** Marks the polled data as visible until the returned function is called. For pages that show the data. */
   watch(): () => void {
     this.#watchers.next(this.#watchers.value + 1)
     return () => this.#watchers.next(this.#watchers.value - 1)

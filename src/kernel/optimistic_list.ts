@@ -85,15 +85,15 @@ export class OptimisticList<T extends object> {
     this.#publish(this.#all.filter(record => this.keyOf(record) !== key))
   }
 
-  /** Sorts the records by these keys. Others follow in their current order. */
+  /** Moves the records with these keys to the front, in the order of `keys`. */
   order(keys: readonly string[]): void {
     this.#orderedAt = ++this.#now
     this.#publish(this.#inOrder(this.#all, keys))
   }
 
   /**
-   * Call this just before sending a request, and pass the response to the returned object. This way, the response
-   * doesn't overwrite records that have changed since then.
+   * Returns an object that adds a response to the list. Create it just before sending the request. This way, the
+   * response doesn't overwrite records that change in the meantime.
    */
   startRequest(): ListRequest<T> {
     const askedAt = ++this.#now

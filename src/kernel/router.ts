@@ -5,7 +5,7 @@ import { type LayoutRoute, type Route, type RouteOptions, resolveRelativeRoutePa
 import { DependencyScope, type MultiPageFlow } from './scope'
 import type { ObservableValue } from './state'
 
-/** Parameters for a route's argument: none if the route has no argument. */
+/** The rest parameters with which a page gets its argument. Empty if the page needs none. */
 type Given<Argument> = [Argument] extends [void]
   ? []
   : undefined extends Argument

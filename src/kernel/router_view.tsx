@@ -35,8 +35,8 @@ export function RouterView(props: RouterViewProps): ReactNode {
   const drawn = bottom && inShell ? [bottom, ...others.slice(1)] : pages
   const lowestSeen = drawn.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
   const top = drawn.length - 1
-  // While a page slides in, it already takes all taps. Making the page below inert only afterwards saves a style
-  // recalculation during the animation.
+  // The page below only becomes inert when the new page has slid in, to avoid a style recalculation during the
+  // animation. Until then, the new page already takes all taps.
   const lowestReached = drawn[top] && !arrived.has(drawn[top]) ? top - 1 : top
   return drawn.map((page, index) => (
     <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
@@ -110,8 +110,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useObservableValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
-  // Error message for a page that can't be loaded or fails. It always hides the page below, even if the failed page
-  // would be transparent.
+  // Error message that replaces a page that can't be loaded or fails. It has a background, even if the page has none.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )

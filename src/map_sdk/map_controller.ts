@@ -108,8 +108,8 @@ export class MapController {
   }
 
   /**
-   * Returns the object of this class, which draws one kind of map content. If there are several, pass `name`, the
-   * object's name in the map's configuration.
+   * Returns the map's instance of the class `factory`. If there are several instances, pass `name`, the instance's
+   * name in the map's configuration.
    */
   getFeature<T extends MapFactory>(factory: FactoryClass<T>, name?: string): T | undefined {
     return this.#factories.find((each): each is T => each instanceof factory && each.name === name)

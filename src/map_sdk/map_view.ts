@@ -44,8 +44,8 @@ export interface MapViewport {
 }
 
 /**
- * A change of the visible part of the map. Omitted values stay as they are. The paddings are covered by sheets, so
- * the map is centered in the remaining part.
+ * A change of the visible part of the map. Omitted values stay as they are. Paddings are the areas that sheets cover.
+ * The map is centered in the remaining area.
  */
 export interface MapViewportChange {
   readonly point?: LocationCoordinates | undefined
@@ -66,8 +66,8 @@ export interface MapTap {
   readonly point: LocationCoordinates
   readonly screen: ScreenPoint
   /**
-   * Each tap is first passed on with `true`: only pins and images directly under the finger count. If nothing handles
-   * the tap, it is passed on again with `false`, and objects near the finger also count.
+   * Whether only pins and images directly under the finger count. If none of them handles the tap, it is passed on
+   * again with `false`, and objects near the finger also count.
    */
   readonly isExact: boolean
 }
@@ -106,8 +106,8 @@ export class MapView {
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: ObservableValue<MapViewport>
   /**
-   * Emits when the objects on the map can be queried: after everything is loaded, and also a second after each
-   * movement. On a bad connection, loading may never end.
+   * Emits when the objects on the map can be queried: when everything is loaded, and also a second after each
+   * movement, in case loading never ends.
    */
   readonly settled: Observable<unknown>
   readonly tileResults: Observable<MapTileRequestResult>
@@ -190,8 +190,8 @@ export class MapView {
   }
 
   /**
-   * Sets the final padding at once if the user has interrupted its animation. The padding determines which point is
-   * the map's center, so this also sets the new center. Otherwise, the map would jump.
+   * Completes a change of the padding that the user has interrupted. Also adjusts the map's center, which depends on
+   * the padding. Otherwise, the map would jump.
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding

@@ -14,9 +14,8 @@ export class RestorableMapViewports<View> {
   }
 
   /**
-   * Returns the view to go back to when `reason` no longer applies, for example when a device card closes. Returns
-   * undefined if the app has since moved the map for another reason that still applies. The map then goes back when
-   * the other reason ends.
+   * Returns the view to restore when `reason` ends, for example when a device card closes. Returns undefined if the
+   * app has since moved the map for another reason. The map then only moves back when that reason ends.
    */
   take(reason: string): View | undefined {
     const reasons = [...this.#views.keys()]
@@ -28,7 +27,7 @@ export class RestorableMapViewports<View> {
     return undefined
   }
 
-  /** Call this when the user has moved the map, so that the app doesn't move it back. */
+  /** Forgets the saved views, so that the app doesn't move the map back after the user has moved it. */
   clear(): void {
     this.#views.clear()
   }

@@ -48,7 +48,7 @@ export async function convertMotionJpegVideo(
   const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
   file.addVideoTrack(pictures)
   const addSound = film.sound && (await addSoundTrack(file, film.sound))
-  // Cut off odd pixels: video encoders need an even width and height.
+  // Video encoders need an even width and height.
   const [width, height] = [film.width - (film.width % 2), film.height - (film.height % 2)]
   const duration = 1 / film.picturesPerSecond
   let shown = 0

@@ -43,7 +43,7 @@ export class ImageObjectUrlCache {
     return entry.url
   }
 
-  /** Like `attach`, for an image that has just been loaded. */
+  /** Returns the URL of a loaded image, and creates it if necessary. Call `release` when it's no longer shown. */
   async add(key: string, picture: Blob): Promise<string> {
     const existing = this.attach(key)
     if (existing) return existing

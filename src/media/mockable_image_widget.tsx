@@ -12,12 +12,12 @@ interface MockableImageProps {
   readonly alt: string
   readonly priority: RequestPriority
   /**
-   * `small` is like `cover`, but cuts off the line of text that cameras print at the bottom, unreadable at this size.
+   * `small` is for small images. It's like `cover`, but cuts off the text that cameras print at the bottom.
    */
   readonly fit?: 'cover' | 'contain' | 'small'
   /** Shown instead if the image can't be loaded. */
   readonly failed?: ReactNode
-  /** Called when the URL has expired, so that the owner can request a new one. */
+  /** Called when the URL has expired, so that the parent component can request a new one. */
   readonly onImageExpired?: () => void
 }
 

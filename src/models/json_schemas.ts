@@ -23,7 +23,7 @@ export function createSchemaWithFallback<T extends z.ZodMiniType>(schema: T, fal
   return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
 }
 
-/** Data that doesn't match its schema. The message contains the paths, never the values, which may be personal. */
+/** Data that doesn't match its schema. The message only names the fields, since their values may be personal. */
 export class UnreadableDataError extends Error {
   override readonly name = 'UnreadableData'
 

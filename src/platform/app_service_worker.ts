@@ -6,10 +6,7 @@ import { waitForFastConnection } from './connection_speed'
 /** How long to wait until a new service worker controls this page. If it hasn't happened by then, it never will. */
 const takeOverLimitMs = 3000
 
-/**
- * Registers the service worker, which caches the app's files and helps to play videos. Some web views don't support
- * service workers.
- */
+/** Registers the service worker, which caches the app's files and helps to play videos. */
 export class AppServiceWorker {
   static readonly provided = provideInAppScope(() => new AppServiceWorker())
 

@@ -1,4 +1,3 @@
-/** Vibrates briefly, on phones that support it. */
 export function vibrateBriefly(): void {
   navigator.vibrate?.(10)
 }

@@ -1,10 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../kernel/state'
 
-/**
- * The phone's network state. Only `ConnectivityUseCase` should use this class. All other code should use
- * `ConnectivityUseCase`.
- */
+/** The phone's network state. Don't use this class directly: use `ConnectivityUseCase`. */
 export abstract class PhoneNetworkStatus {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ObservableValue<boolean>

@@ -4,7 +4,7 @@ type PermissionStatus = 'granted' | 'denied' | undefined
 /** Permission to show notifications. */
 export abstract class NotificationPermission {
   abstract readonly isGranted: boolean
-  /** Whether the user hasn't been asked or hasn't decided yet. */
+  /** Whether the user hasn't decided yet. */
   abstract readonly isOpen: boolean
   /** Asks the user, unless they have decided. Call this right after a tap: otherwise Firefox and Safari don't ask. */
   abstract request(): Promise<PermissionStatus>

@@ -24,7 +24,7 @@ export abstract class PushNotificationService {
   abstract setNamedUser(name: string): void
   abstract setNotificationsEnabled(isEnabled: boolean): void
   abstract track(name: string, properties: Properties): void
-  /** Call this at sign-out, so that the next user doesn't get messages for this user. */
+  /** Removes the phone from the service at sign-out, so that the next user doesn't get messages for this user. */
   abstract reset(): void
 
   /** Messages in the service's order. Undefined until they are loaded. */
@@ -32,7 +32,7 @@ export abstract class PushNotificationService {
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>
-  /** Loads the message as HTML, which isn't trusted. */
+  /** Loads the message as HTML, which may contain harmful code. */
   abstract loadContent(id: string): Promise<string>
 
   /** Keeps the inbox up to date. Returns a function that stops this. */
@@ -41,7 +41,7 @@ export abstract class PushNotificationService {
   abstract readonly received: Observable<void>
 }
 
-/** Used if no service is configured, and in tests, which can read what was sent. */
+/** Only records what would be sent. For tests, and for builds without a push service. */
 export class InMemoryPushNotificationService extends PushNotificationService {
   channelId: string | undefined
   namedUser: string | undefined

@@ -47,7 +47,7 @@ const SocketEvent = z.discriminatedUnion('event', [
 
 const lostCode = 1006
 
-/** Opens WebSockets for text: through the native app, which can send headers, or else in the page. */
+/** Opens WebSockets: through the native app, which can send headers, or else in the page. */
 export class WebSocketFactory {
   static readonly provided = provideInAppScope(get => new WebSocketFactory(get(ChannelProvider)))
 

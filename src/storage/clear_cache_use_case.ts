@@ -43,7 +43,7 @@ export class ClearCacheUseCase {
     this.marks.set(dueKey, why)
   }
 
-  /** Call this when a guest chooses to be remembered after all: then the next start doesn't delete their data. */
+  /** Keeps the data of a guest who wants to be remembered after all. The next start would otherwise delete it. */
   keepGuest(): void {
     if (this.due === 'guest') this.marks.set(dueKey, undefined)
   }

@@ -18,7 +18,7 @@ const lastingPrefix = 'lasting.'
 const lastingOwnerKey = 'lasting_owner'
 
 /**
- * A choice that stays on the phone for all users:
+ * A choice that all users of the phone share:
  * `const viewMode = definePhoneWidePreference('view', z.enum(['list', 'grid']), 'list')`
  */
 export function definePhoneWidePreference<T>(
@@ -92,8 +92,8 @@ export class PreferenceStore {
   }
 
   /**
-   * Call this when a user signs in. Deletes the choices that survived the last sign-out if they belong to another
-   * user.
+   * Deletes the choices that survived the last sign-out, unless the same user signs in again. Call this at each
+   * sign-in.
    */
   giveLastingTo(userId: number | undefined): void {
     this.#owner = userId === undefined ? undefined : String(userId)
@@ -129,7 +129,6 @@ export class PreferenceStore {
   }
 }
 
-/** Returns a stored preference and a function that sets it, like `useState`. */
 export function useStoredPreference<T>(choice: PreferenceDefinition<T>): readonly [T, (value: T) => void] {
   const choices = useDependency(PreferenceStore)
   return [useObservableValue(choices.of(choice)), value => choices.set(choice, value)]

@@ -89,8 +89,9 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Call this when the user has turned to another page. The first and the last week are shifted so that all of their
-   * days have data. If the page shows one of them, shifts the other weeks, too, so that no day appears on two pages.
+   * Returns the pages to use after the user has turned to `page`. The first and the last week are shifted so that all
+   * of their days have data. If `page` shows one of them, the other weeks are shifted, too. Otherwise, some days
+   * would appear on two pages.
    */
   alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this

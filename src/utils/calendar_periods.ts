@@ -12,7 +12,6 @@
 import { getCurrentPhoneDateTime } from './camera_time'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
-/** The first and the last day that can have data. */
 export interface SelectableDateRange {
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate
@@ -28,9 +27,9 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * Returns the `day` itself, the 7 days from `day` on, the month of `day`, or the three months that begin with the
-   * month of `day`. `stepsBack` moves the period back by days, weeks or months; a quarter is also moved by months. A
-   * period that exceeds the bounds is moved or shortened.
+   * Returns the period that begins on `day`. Months and quarters begin on the first day of that month. `stepsBack`
+   * moves the period back by days, weeks or months; quarters also move by months. A period that exceeds the bounds is
+   * moved or shortened.
    */
   static forPeriod(
     type: TrackerType,

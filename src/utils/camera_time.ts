@@ -52,7 +52,6 @@ export function fromMillisecondsSinceEpoch(epochMs: number): TimeWithUtcOffset {
   return { epochMs, offsetMs: -new Date(epochMs).getTimezoneOffset() * minuteMs }
 }
 
-/** Returns the camera's local time. */
 export function localDateTime({ epochMs, offsetMs }: TimeWithUtcOffset): LocalDateTime {
   // After shifting by the offset, the UTC fields contain the camera's local time.
   const shifted = new Date(epochMs + offsetMs)

@@ -7,8 +7,8 @@ const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 
 /**
- * Time interval in a device's local time. The end isn't included. Contains numbers, as if the local time were UTC.
- * Dates are only created when they are read, since a chart has hundreds of intervals.
+ * Time interval in a device's local time, excluding the end. `startMs` and `endMs` are calculated as if this time
+ * were UTC. `start` and `end` are only created when they are read, since a chart has hundreds of intervals.
  */
 export class ChartTimeInterval implements TimeRange {
   constructor(
@@ -24,7 +24,7 @@ export class ChartTimeInterval implements TimeRange {
   }
 }
 
-/** Determines the length of a chart's intervals. A weather station (`rws`) measures every few minutes. */
+/** The kind of device that measured a chart's data: it determines the intervals. `rws` is a weather station. */
 type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 
 interface SplitOptions {

@@ -1,7 +1,7 @@
 import type { CountryCode } from 'libphonenumber-js'
 
-// Helpers for country codes. The large list with names and dialing codes is in phone_countries.ts, which is only
-// loaded when a page has a field for a phone number.
+// Helpers for country codes. The names and dialing codes are in phone_countries.ts. That file is large, so only pages
+// with a phone number field load it.
 
 export type { CountryCode }
 

@@ -35,7 +35,8 @@ const range = (start: string, end: string) =>
 
 describe('a range', () => {
   it.each([
-    // The evening of 10 June in Chicago is already the 11th in UTC; the night of the 10th in Berlin is still the 9th.
+    // On the evening of 10 June in Chicago, the date in UTC is already the 11th. Early on the 10th in Berlin, it's
+    // still the 9th.
     ['America/Chicago', '2024-06-10T20:30:00-05:00'],
     ['Europe/Berlin', '2024-06-10T00:30:00+02:00'],
     ['Pacific/Auckland', '2024-06-10T08:00:00+12:00'],

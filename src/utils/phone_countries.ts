@@ -52,8 +52,8 @@ export function phoneMask(code: CountryCode): string {
   const example = getExampleNumber(code, examples)
   if (!example) return ''
   const national = example.formatNational()
-  // In many countries, numbers begin with a zero that is omitted after the dialing code. The example then has more
-  // digits in its national format. For these countries, use the international format without the dialing code.
+  // In many countries, the national format has an additional leading zero. For these countries, use the international
+  // format without the dialing code.
   const hasPrefix = national.replace(/\D/g, '').length > example.nationalNumber.length
   const shown = hasPrefix ? example.formatInternational().replace(/^\+\d+ /, '') : national
   return shown.replace(/\d/g, '#')

@@ -65,7 +65,7 @@ export const changePassword = (email: string, passwords: ChangePasswordModel, wa
     alreadyAppliedCodes: wasRight ? ['InvalidCurrentPassword'] : [],
   })
 
-/** Call this after the user has replaced a card's details, so that future charges use the new ones. */
+/** Tells the server that the user has changed a payment card, so that future charges use the new card details. */
 export const notifyPaymentProfileEdited = (cardId: string) =>
   createApiCall('POST', buildApiPath`/api/v1/user-management/user/payment-profile-edited/${cardId}`, {
     ifOutcomeUnknown: 'repeat',

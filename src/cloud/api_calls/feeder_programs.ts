@@ -20,9 +20,8 @@ interface NewProgram {
 }
 
 /**
- * Creates a feeding program. Resolves to undefined if the response was lost. `known` are the programs that existed
- * before. After a lost response, the app compares them with the server's current programs to find out whether the new
- * program was created.
+ * Creates a feeding program. If the response is lost, checks whether the server now has a program with this name that
+ * isn't in `known`. If so, resolves to undefined.
  */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   createApiCall('PUT', '/api/v1/feeder/program', {

@@ -82,7 +82,7 @@ export const getImages = (request: FilterRequestModel, version: GalleryApiVersio
     responseSchema: CloudImageListModel,
   })
 
-/** Loads media without a filter, or the media in the trash. */
+/** Like `getImages`, but only for requests without a filter, and for the trash. */
 export const getImagesList = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
   createApiCall('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,

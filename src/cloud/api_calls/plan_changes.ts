@@ -3,8 +3,8 @@ import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
 import { type AppliedChangeChecker, buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
 
-// Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem
-// to expect a subscription's ID.
+// Requests that change a device's plan. Devices are identified by their `physicalDeviceIdentifier`, even if the path
+// seems to expect the ID of a subscription.
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -58,8 +58,8 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /**
- * Adds a feature to the device's plan, and charges the user's card unless the feature is already paid. Only pass
- * `wasAdded` for a paid feature: it checks after a lost response whether the feature was added.
+ * Adds a feature to the device's plan, and charges the user's card unless the feature is already paid. After a lost
+ * response, `wasAdded` checks whether the feature was added. Only pass it if the feature is already paid.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: AppliedChangeChecker) =>
   createApiCall(

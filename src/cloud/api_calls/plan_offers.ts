@@ -3,7 +3,7 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { buildApiPath, createApiCall } from '../api_call'
 
-// Available plans and their prices. Devices are identified by their physical identifiers.
+// Available plans and their prices.
 
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 

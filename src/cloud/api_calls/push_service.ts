@@ -7,7 +7,7 @@ import { buildApiPath, createApiCall, type ThirdPartyServerConfig } from '../api
 const host: ThirdPartyServerConfig = { baseUrl: () => appBuildTimeSettings.pushUrl }
 
 /**
- * A phone's registration at the push service, which calls it a channel. An update only changes the fields that it
+ * A phone's registration at the push service, also called a channel. An update only changes the fields that it
  * contains.
  */
 export interface PushNotificationRegistration {

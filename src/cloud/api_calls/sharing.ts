@@ -37,7 +37,7 @@ export const getSharingStates = () =>
     responseSchema: createListResponseSchema(SharingStateModel, 'sharing state'),
   })
 
-/** Shares devices with users, or changes their rights. */
+/** Shares devices with users, or changes the rights of these users. */
 export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<string, AccessRightsType>) =>
   createApiCall('POST', '/api/v1/device-management/share/access/rights', {
     body: {

@@ -90,8 +90,8 @@ export const getConversationHistory = (sessionId: string, idleTimeoutMs: number)
   })
 
 /**
- * Requests a handover: a person takes over the chat from the assistant. Resolves to the ID of the handover. If the
- * response is lost, the conversation's history contains the state of the handover.
+ * Requests a handover: a person takes over the chat from the assistant. Resolves to the ID of the handover. If this
+ * response is lost, load the conversation's history, which contains the state of the handover.
  */
 export const initiateHandover = (sessionId: string, userId: string) =>
   createApiCall('POST', '/api/v4/handover/initiate', {

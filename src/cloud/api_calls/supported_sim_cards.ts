@@ -2,8 +2,8 @@ import { SimInformationModel } from '../../models/camera/sim_information'
 import { buildApiPath, createApiCall } from '../api_call'
 
 /**
- * Loads the type of a device and whether it has two SIM cards, even if it has no owner yet. Rejects if no device has
- * this IMEI.
+ * Loads whether a device has two SIM cards, and the device's type. The device may have no owner yet. Rejects if no
+ * device has this IMEI.
  */
 export const getSimSupport = (imei: string) =>
   createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {

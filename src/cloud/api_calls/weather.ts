@@ -31,8 +31,8 @@ interface Question<T> {
   readonly alias: string
   readonly type: string
   /**
-   * Each GraphQL query has three variables: the latitude, the longitude, and this one. Contains the variable's name,
-   * its GraphQL type, and the name of the argument to which the variable is passed.
+   * The query's third variable, after latitude and longitude. Contains the variable's name, its GraphQL type, and the
+   * name of the argument to which it's passed.
    */
   readonly third: readonly [name: string, type: string, argument: string]
   readonly selection: string

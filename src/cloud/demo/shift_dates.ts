@@ -3,7 +3,10 @@
 
 const dayMs = 86_400_000
 
-/** Shifts all dates in the data by the same number of days, so that `notedLast` is less than a day ago. */
+/**
+ * Shifts all dates in the data by the same number of days. The newest photo or sync then is less than a day old.
+ * `notedLast` is its original time.
+ */
 export function shiftDatesToToday<T>(records: T, notedLast: number): T {
   const days = Math.floor((Date.now() - notedLast) / dayMs)
   return JSON.parse(JSON.stringify(records), (_, value) =>

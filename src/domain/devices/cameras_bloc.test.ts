@@ -75,7 +75,7 @@ it('shows the cached devices until the response arrives, and keeps them if the r
   await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
   expect(showMessage).toHaveBeenCalledOnce()
-  // A visible message isn't replaced with the refresh error: it may be about the user's last action.
+  // The refresh error doesn't replace a visible message, which may be about the user's last action.
   message.value = 'Live view didn’t start'
   await bloc.refresh()
   message.value = undefined

@@ -33,8 +33,8 @@ const isFeeder = ({ deviceModel }: CameraModel) => deviceTypeOf(deviceModel) ===
 const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
 
 /**
- * Loads the user's devices into the local list. The devices show first. Statuses, plans and latest photos are added as
- * they arrive, and keep their previous values if a request fails.
+ * Loads the user's devices into the local list, then adds their statuses, plans and latest photos. If a request
+ * fails, the previous values are kept.
  */
 export class CamerasUseCase {
   static readonly provided = provideInHomeScope(

@@ -121,8 +121,8 @@ export class DeviceDetailsUseCase {
   }
 
   /**
-   * Makes the app show these values instead of those in the server's responses, until the next call. Used for changes
-   * that the server doesn't have yet.
+   * Makes the app show these changes, which the server doesn't have yet, instead of the values in its responses. Each
+   * call replaces the changes of the previous call.
    */
   setOverrides(changes: ReadonlyMap<string, DeviceDetailsChange>): void {
     this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))

@@ -45,7 +45,7 @@ export class DeviceSharingInvitationsBloc {
     return this.#invites
   }
 
-  /** Loads the share offers. Never rejects: if the request fails, the previous offers stay. */
+  /** Loads the invitations. Never rejects: if the request fails, the previous invitations stay. */
   async load(): Promise<void> {
     const version = ++this.#version
     const invites = await this.sharing.getShareInvites().catch(() => undefined)
@@ -55,7 +55,7 @@ export class DeviceSharingInvitationsBloc {
   async acceptShareInvite(id: string): Promise<void> {
     await this.sharing.acceptShare(id)
     this.#removeInvite(id)
-    // Don't wait until the device is loaded, since the offer is accepted already.
+    // Don't wait until the device is loaded, since the invitation is already accepted.
     void this.cameras.refreshItem(id)
   }
 

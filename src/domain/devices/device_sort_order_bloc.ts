@@ -102,7 +102,7 @@ export class DeviceSortOrderBloc {
 
   async #sendCameras(order: readonly string[]): Promise<void> {
     const userId = await this.tokens.getStoredUserId()
-    // Demo mode has no user ID. The order is only kept locally.
+    // In demo mode, there is no user ID, so the order is only stored on the phone.
     if (userId === undefined) return
     const cloudIds = order.flatMap(id => this.local.cameras.find(id)?.cloudId ?? [])
     await this.cloud.send(setCamerasOrder(userId, cloudIds))

@@ -15,7 +15,7 @@ const statusesReceivedAt = defineUserPreference(
 )
 type Kind = 'cameras' | 'feeders'
 
-/** Loads the statuses of devices, and caches the last one of each camera. */
+/** Loads the statuses of devices, and caches the latest status of each camera. */
 export class DeviceStatusesUseCase {
   static readonly provided = provideInHomeScope(
     get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(PreferenceStore)),

@@ -35,8 +35,8 @@ const startLimitMs = 30_000
 /** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
 const pendingMeasurements = defineUserPreference('feeder_measurings', z.record(z.string(), z.number()), {})
 /**
- * If a feeder is still measuring this long after this phone's request, somebody else must have requested the
- * measurement. So this phone doesn't cancel it.
+ * No measurement takes longer than this. If a feeder is still measuring afterwards, somebody else has requested the
+ * measurement, and this phone doesn't cancel it.
  */
 const longestMeasurementMs = 24 * 60 * 60_000
 
@@ -121,9 +121,8 @@ export class CalibrationUseCase {
   }
 
   /**
-   * Call this when a device card shows a feeder. Loads the calibration state if the feeder was never calibrated, or
-   * if the app was closed during a measurement. In the second case, the measurement is canceled, since the user has
-   * probably left the feeder. Only a first calibration continues.
+   * Loads the calibration state if the feeder was never calibrated, or if the app was closed during a measurement.
+   * Such a measurement is canceled, unless it is part of the feeder's first calibration.
    */
   loadIfNeeded(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
@@ -220,7 +219,7 @@ export class CalibrationUseCase {
       // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)
-        // Reload the feeder before callers handle the error: in the cached data, it still accepts requests.
+        // Reload the feeder before callers handle the error, because the cached feeder still counts as reachable.
         if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }

@@ -57,13 +57,13 @@ const deliveryLimitMs = 15_000
  */
 const shortestFeedingMs = 5000
 /**
- * If the response to a request was lost and the feeder is idle, the request hasn't arrived. After this time, the app
- * can't tell anymore: the feeder may have fed and be idle again.
+ * If a response was lost and the feeder is idle, the request hasn't arrived. After this time, that's no longer
+ * certain: the feeder may already have fed.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
 const resultLimitMs = 600_000
-/** Results of older feedings are dropped without a message. */
+/** The user gets no message about the result of a feeding that was requested longer ago than this. */
 const messageLimitMs = 24 * 60 * 60_000
 /** Time limit for requests that only add details: why a feeding failed, or how much was dispensed. */
 const detailsLimitMs = 5000
@@ -138,7 +138,7 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
-        // The feeder is unreachable, but the cached data doesn't show this yet. So reload the device.
+        // If the feeder is unreachable, the cached data doesn't show this yet. So reload the device.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }

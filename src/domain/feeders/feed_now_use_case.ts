@@ -21,8 +21,8 @@ import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_us
 const pollIntervalMs = 10_000
 
 /**
- * Sends requests to feed, and polls the state of feeders while the app is in the foreground. Polls feeders whose
- * feeding result is awaited. While a page shows feeders, also polls the busy ones.
+ * Sends requests to feed. While the app is in the foreground, polls the feeders whose feeding result is awaited.
+ * While a page shows feeders, also polls those that aren't idle.
  */
 export class FeedNowUseCase {
   static readonly provided = provideInHomeScope(

@@ -14,6 +14,6 @@ export const getFeedingSpeedStorageKey = (id: string) =>
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
 export const getHopperCapacityStorageKey = (id: string) =>
   defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
-/** Number of failed calibration measurements in a row. */
+/** The stored value is the number of failed calibration measurements in a row. */
 export const getFailedCalibrationCountStorageKey = (id: string) =>
   defineUserPreference(`feederErrorCount_${id}`, z.number(), 0)

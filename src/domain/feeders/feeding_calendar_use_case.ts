@@ -55,7 +55,7 @@ export class FeedingCalendarUseCase {
   readonly #disposables = new DisposableResources()
   readonly #closed = new AbortController()
   readonly #poller: ForegroundPoller
-  /** Requests are numbered, so that a late response doesn't replace a newer one. */
+  /** Numbers the requests, so that the response to an older request doesn't replace a newer one. */
   #requestCount = 0
   readonly #latestRequests = new Map<string, number>()
 

@@ -230,10 +230,7 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /**
-   * Marks all photos of these cameras as seen. Without `cameraIds`, those of all active cameras. Errors are only
-   * logged.
-   */
+  /** Marks all photos of these cameras as seen, or of all active cameras by default. Errors are only logged. */
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
       const { cameras } = this.local
@@ -275,7 +272,7 @@ const MediaItemDeleteErrorModel = z.object({
   errors: z.array(z.object({ code: z.string() })),
 })
 
-/** When the server refuses a deletion, returns the GUIDs of the items that don't exist any more. */
+/** Returns the GUIDs of the items that no longer exist, from the server's response to a refused deletion. */
 function missingGuids(body: unknown): ReadonlySet<string> {
   const refused = (Array.isArray(body) ? body : []).flatMap(
     each => MediaItemDeleteErrorModel.safeParse(each).data ?? [],

@@ -112,8 +112,7 @@ export class FilterBloc {
   }
 
   /**
-   * Call this when the list of saved filters has changed. If a saved filter is in use, applies its new version. If it
-   * was deleted, clears the filter.
+   * If the saved filter that is in use has changed, applies its new version. If it was deleted, clears the filter.
    */
   #applyPresetChanges(saved: readonly SavedFilterPresetModel[]): void {
     const { preset } = this.#applied.value

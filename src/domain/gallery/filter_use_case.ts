@@ -47,7 +47,7 @@ export class FilterUseCase {
     return this.#offer
   }
 
-  /** Call this when a filter is opened. Loads the cameras and groups if they are missing or stale. */
+  /** Loads the cameras and groups if they are missing or outdated. Call this when a filter is opened. */
   async refresh(): Promise<void> {
     const { cameras, groups } = this.#offer.value
     await (cameras && groups ? this.cameras.refreshIfStale() : this.cameras.refresh())

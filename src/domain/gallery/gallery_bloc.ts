@@ -89,7 +89,7 @@ export class GalleryBloc {
   readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
-  /** Aborted when the list is reloaded, so that late responses change nothing. */
+  /** Aborted when the list is reloaded, so that responses to previous requests are ignored. */
   #loading = new AbortController()
   #hasStarted = false
   #isOfOne = false
@@ -136,8 +136,8 @@ export class GalleryBloc {
   }
 
   /**
-   * The items and their loading state. There is no data until the first page was loaded or restored from storage. If a
-   * reload fails, the previous data stays.
+   * The items and their loading state. There is no data until the first items were loaded or restored from storage.
+   * If a reload fails, the previous data stays.
    */
   get imageLists(): ObservableValue<Loadable<ImageLists>> {
     return this.#list.lists
@@ -165,8 +165,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when the gallery is opened or becomes visible again. Reloads the list, unless the user has scrolled down
-   * and the list is fresh.
+   * Reloads the list, unless the user has scrolled down and the list is fresh. Call this when the gallery is opened
+   * or becomes visible again.
    */
   open(): void {
     const { status } = this.imageLists.value
@@ -212,7 +212,7 @@ export class GalleryBloc {
     if (this.#hasStarted) void this.refresh()
   }
 
-  /** Reloads the first page. Never rejects: `imageLists` contains the error. */
+  /** Reloads the list from the beginning. Never rejects: `imageLists` contains the error. */
   async refresh({ isPull = false } = {}): Promise<void> {
     this.#hasStarted = true
     this.#loading.abort()
@@ -257,8 +257,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Appends the next page, or several at once if the user scrolls fast. Does nothing while loading or at the end of
-   * the list. Retries after a failure. The list ends with an empty page, because the total count can be outdated.
+   * Appends the next page, or several at once if the user scrolls fast. Only an empty page marks the end of the list,
+   * because the total count can be outdated.
    */
   async loadMore(count = pageSize): Promise<void> {
     const { data } = this.imageLists.value
@@ -361,8 +361,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when the user opens an item. Normally removes the "new" marks of all media. If a feature flag keeps the
-   * marks for the whole session, removes only the mark of the opened item.
+   * Removes the "new" marks of all media after the user has opened an item. If a feature flag keeps these marks for
+   * the whole session, only removes the mark of the opened item.
    */
   markSeen({ imageGuid }: GalleryItemModel): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -420,8 +420,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Sets `loadedUntil` to the time of the latest upload. Only later uploads are then reported as new. So this does
-   * nothing while a new photo is missing in the list: otherwise, it would never be reported.
+   * Sets `loadedUntil` to the time of the latest upload, unless a new photo is missing in the list. Only uploads
+   * after `loadedUntil` are reported as new, so the missing photo would never be reported.
    */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
@@ -482,10 +482,7 @@ export class GalleryBloc {
     if (total !== undefined && this.total.value === undefined) this.#list.setTotal(total)
   }
 
-  /**
-   * Call this when the user has seen the first page. Resets the counters of new media and stores the page for the next
-   * visit.
-   */
+  /** Resets the counters of new media, since the user has now seen them. Stores the first page for the next visit. */
   async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
     const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
     const cameraIds = isOfAll ? undefined : getGalleryFilterDeviceIds(filter)
@@ -519,8 +516,8 @@ export class GalleryBloc {
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current))
         return appendGalleryItems(lists, loaded.slice(overlapAt + 1))
-      // The list already contains items that are as old as the current item, but not the current item itself. So it
-      // was deleted on the server.
+      // The list already reaches back to the time of the current item, but doesn't contain it. So the item was
+      // deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)

@@ -28,8 +28,8 @@ export function getGalleryCacheKey(filter: FilterModel): PageOwner | undefined {
 type Numbers = Readonly<Record<string, number>>
 
 /**
- * Stores the first page of a gallery, so that it shows at once on the next visit. Also stores the total number of
- * media and the number of new ones. Only works for the gallery of all cameras and for that of a single camera,
+ * Stores the beginning of a gallery's list, so that it shows at once on the next visit. Also stores the total number
+ * of media and the number of new ones. Only works for the gallery of all cameras and for that of a single camera,
  * without other filters. Storage errors are only logged.
  */
 export class GalleryInitialPageCacheUseCase {

@@ -63,8 +63,8 @@ export class GalleryMediaStore {
    */
   #nextOffset = 0
   /**
-   * How often items have been removed. A removal shifts the positions in the server's list, so if this number changes
-   * while a page is loading, the page is loaded again.
+   * The number of removals so far. Each removal shifts the positions in the server's list. If items are loading
+   * meanwhile, they are therefore loaded again.
    */
   #shifts = 0
 
@@ -89,7 +89,7 @@ export class GalleryMediaStore {
     this.#total.next(undefined)
   }
 
-  /** Call this before reloading the list. The current items stay until the response arrives. */
+  /** Marks the list as loading. The current items stay until the response arrives. */
   startReload(): void {
     for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
     this.#dropped.clear()
@@ -165,7 +165,7 @@ export class GalleryMediaStore {
     this.#change(() => ({ loadedUntil }))
   }
 
-  /** The user's last choice for the item, and whether the server has saved it. */
+  /** How the user has changed the item's favorite mark, and whether the server has saved this. */
   favoriteOf(guid: string): { readonly isFavorite: boolean; readonly isSaved: boolean } | undefined {
     return this.#favorites.get(guid)
   }

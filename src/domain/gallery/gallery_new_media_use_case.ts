@@ -7,7 +7,7 @@ import { cameraLastSeenDates, galleryLastSeenDate, lastGalleryVisitDate } from '
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
   readonly gallery: number
-  /** Separate times for some cameras, by cloud ID. `gallery` applies to all other cameras. */
+  /** Times for individual cameras, by cloud ID. `gallery` applies to all other cameras. */
   readonly cameras: ReadonlyMap<string, number>
   /** Items that the user has opened. */
   readonly readGuids: ReadonlySet<string>

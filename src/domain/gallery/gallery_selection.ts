@@ -86,7 +86,7 @@ export class GallerySelection {
 
   constructor(private readonly list: GalleryMediaStore) {}
 
-  /** Undefined outside of selection mode. In this mode, the selection can be empty. */
+  /** The selection, which can be empty. Undefined outside of selection mode. */
   get chosen(): ObservableValue<GallerySelectionState | undefined> {
     return this.#chosen
   }

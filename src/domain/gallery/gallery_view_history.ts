@@ -6,12 +6,12 @@ import { defineUserPreference } from '../../storage/preference_store'
 const Numbers = z.record(z.string(), z.number())
 const Dates = z.record(z.string(), z.string())
 
-/** The total number of media in each gallery whose first page is stored on the phone. */
+/** The last known total number of media in each gallery. */
 export const totalMediaCountByGallery = defineUserPreference('gallery_initial_page_counts', Numbers, {})
-/** For each gallery: the number of media that have arrived since its first page was stored on the phone. */
+/** For each gallery: the number of media that have arrived since the gallery was last loaded. */
 export const newMediaCountByGallery = defineUserPreference('new_image_count', Numbers, {})
 
 export const galleryLastSeenDate = defineUserPreference('last_seen_date', z.nullable(z.string()), null)
-/** When each camera's media were last seen, by cloud ID. */
+/** For each camera's cloud ID: when the user last saw the camera's photos and videos. */
 export const cameraLastSeenDates = defineUserPreference('camera_last_seen_map', Dates, {})
 export const lastGalleryVisitDate = defineUserPreference('last_seen_session_date', z.nullable(z.string()), null)

@@ -48,7 +48,7 @@ const photo = (number: number) => ({
 class FakeCloud {
   photos = Array.from({ length: 300 }, (_, index) => photo(300 - index))
   readonly deletions: number[] = []
-  /** Functions to run before a deletion request: the one with key 0 runs before the first request. */
+  /** Functions to run before deletion requests, by the index of the request. */
   before: Record<number, () => void> = {}
 
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {

@@ -131,8 +131,8 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Returns the request for all media in the gallery that were uploaded until this time and that the user may delete.
-   * Also returns a function that tells whether the request includes an item.
+   * Returns the filter for all media in the gallery that the user is allowed to delete, without those uploaded after
+   * `until`. Also returns a function that tells whether the filter includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])

@@ -4,7 +4,7 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_changes'
 
-/** Data besides the device itself that determines which additions its card shows. */
+/** Determines, together with the device itself, which additions the device's card shows. */
 export interface DeviceCardAdditionContext {
   readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
@@ -61,7 +61,7 @@ export interface DeviceCardAction extends DrawnAddition {
   readonly isShownOutOfService?: true
 }
 
-/** Opens a page when the user taps the card. */
+/** Opens a page when the user taps the device card. */
 export interface DeviceCardTapHandler extends CardAddition {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */

@@ -35,8 +35,8 @@ function touches(): Observable<boolean> {
 }
 
 /**
- * Finds a moment when a page or dialog may open by itself on top of the list of cameras: the list is visible, nothing
- * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
+ * Detects when the list of cameras is visible and nobody touches it. Only then can a page or dialog open by itself,
+ * because the user could otherwise tap it accidentally.
  */
 export class CameraListInactivityDetector {
   static readonly provided = provideInHomeScope(

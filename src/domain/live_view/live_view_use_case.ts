@@ -101,7 +101,7 @@ export class LiveViewUseCase {
     return this.#running
   }
 
-  /** Sets the open live view. Returns a function that clears it again. */
+  /** Sets the running live view. Call the returned function when the live view has ended. */
   register(running: Running): () => void {
     this.#running = running
     return () => {

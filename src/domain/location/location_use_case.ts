@@ -46,7 +46,7 @@ export class LocationUseCase {
   readonly location: ObservableValue<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
-  /** Emits `true` each time the user returns to the app and the app may use the phone's location. */
+  /** Emits `true` when the user returns to the app, but only if the app has access to the phone's location. */
   readonly allowedOnReturn: Observable<boolean>
 
   constructor(

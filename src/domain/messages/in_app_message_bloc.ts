@@ -26,7 +26,7 @@ export class InAppMessageBloc {
     return this.#message
   }
 
-  /** Removes a message that the user has read. Does nothing if a newer message has replaced it. */
+  /** Removes a message that the user has read, unless a newer message has already replaced it. */
   clear(message: InAppMessage): void {
     if (this.#message.value === message) this.#message.next(undefined)
   }

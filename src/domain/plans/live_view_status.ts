@@ -11,7 +11,7 @@ const lowSeconds = 600
 export type LiveViewSubscriptionAction = 'add' | 'renew' | 'resume' | 'remove'
 
 interface LiveViewStatusAndActions {
-  /** Undefined if there are no minutes to show. */
+  /** Remaining live view time. Undefined if there is none to show. */
   readonly secondsLeft: number | undefined
   readonly isCanceled: boolean
   readonly actions: readonly LiveViewSubscriptionAction[]

@@ -17,9 +17,7 @@ export class NextLargerPlanUseCase {
     private readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>,
   ) {}
 
-  /**
-   * Undefined if there is no larger plan or loading fails. The app can still offer an upgrade without naming the plan.
-   */
+  /** Finds the next larger plan for a device. Undefined if there is none or loading fails. */
   async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
     try {
       const [catalogue, currentPlan] = await Promise.all([

@@ -98,7 +98,7 @@ export function cameraTierFor(
   return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
 }
 
-/** The price of a plan for some of the user's cameras, for example the second to the fifth camera on it. */
+/** The price for some of the cameras on a plan, for example for the second to the fifth. */
 interface PriceTier {
   readonly first: number
   /**

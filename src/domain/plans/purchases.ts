@@ -41,7 +41,7 @@ export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 /** Data for the steps before and after the payment, such as removing live view or redeeming a promo code. */
 const PurchaseExtras = z.object({
   /**
-   * Set if the user gives up live view for the new plan: the feature ID of live view. Live view is removed before the
+   * The feature ID of live view, if the user gives up live view for the new plan. Live view is removed before the
    * payment, and restored if nothing is charged.
    */
   endsLiveView: z.optional(z.number()),
@@ -148,8 +148,8 @@ export class PurchaseProcessor {
   ): Promise<FinalPurchaseResult> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
-    // All devices can use additional videos, no matter for which device the videos were bought. So if a purchase of
-    // videos is pending, no other one can start, even for another device.
+    // All devices share the additional videos. So only one purchase of videos can be pending at a time, not one for
+    // each device.
     const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
     const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
     if (this.#isPaying || this.pendingFor(order.devices) || hasPendingVideos) {
@@ -191,7 +191,7 @@ export class PurchaseProcessor {
       rethrowIfCanceled(refusal)
       return this.#complete(purchase, { outcome: 'refused', refusal })
     }
-    // Resets the purchase's time: removing live view may have taken long, and the bank's time limit starts now.
+    // Store the purchase again with the current time, since the bank's time limit starts now.
     const sent = this.#storePending(purchase)
     const result = await waitForCardChargeResult({
       sentAt: sent.at,
@@ -307,7 +307,7 @@ export class PurchaseProcessor {
       await this.cloud.send(applyPromoCodes(device, [laterCode], 'repeat'))
     } catch (error) {
       rethrowIfCanceled(error)
-      // Not a failure: the server has accepted the code for a later charge, as the user knows.
+      // Not a failure: the server has accepted the code for a later charge. The user already knows this.
       if (getPromoCodeErrorCode(error) === 'delayedApplying') return undefined
       AppLogger.e('The promo code was not redeemed', error)
       return { kind: 'code', error }
@@ -321,7 +321,7 @@ export class PurchaseProcessor {
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
   }
 
-  /** Stores the purchase with the current time. Replaces its previous entry. */
+  /** Stores a new purchase or updates a stored one. Sets its time to now. */
   #storePending(purchase: Omit<PendingPurchase, 'at'> & { readonly at?: number }): PendingPurchase {
     const pending = { ...purchase, at: Date.now() }
     this.choices.change(pendingPurchases, open => [...open.filter(({ at }) => at !== purchase.at), pending])

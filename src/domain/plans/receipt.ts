@@ -172,8 +172,8 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
-  // A negative discount isn't subtracted from `amount` yet, so it's added here, which lowers the fee. A positive
-  // discount is already subtracted from `amount`.
+  // `amount` already includes the discount if the discount is a positive number. A negative number still has to be
+  // added, which lowers the fee.
   return {
     scheduledFee: Math.max(0, amount + Math.min(0, discount)),
     scheduledFeeDate: getBillingDateFromEpochMs(plan.date),
@@ -248,7 +248,7 @@ function promoCodeAmount(
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
 }
 
-/** Receipt for adding live view to an existing plan. */
+/** Returns what it costs to add live view to an existing plan. */
 export function createLiveViewReceipt(
   summary: SubscriptionPaymentSummaryModel,
   plan: CameraPlanModel,

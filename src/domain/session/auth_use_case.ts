@@ -71,7 +71,7 @@ const userDataStores: readonly DependencyKey<unknown>[] = [KeyValueStore, Pictur
  */
 const sessionWaitMs = 1000
 
-/** The stored key that marks an account deletion whose outcome isn't known yet. */
+/** This key has a stored value while the outcome of an account deletion is unknown. */
 const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
@@ -177,8 +177,8 @@ export class AuthUseCase {
     const { clearCache, tokens, otherWindows } = this.services
     const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
     if (!due) return
-    // The user tried the demo while the app was locked. `clearAll` deletes the demo's data, but not the tokens, so
-    // the user's own session stays.
+    // If the app was locked when the user tried the demo, keep the tokens of the user's own session. `clearAll`
+    // doesn't delete them.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return

@@ -12,8 +12,7 @@ const tokenStaysFreshMs = 60_000
 
 /**
  * Renews the access token when the server refuses requests, then sends these requests again. Requests that are refused
- * at the same time share one renewal. Signs the user out if the server refuses the renewal. Also reports a lost
- * connection.
+ * at the same time share one renewal. Signs the user out if the server refuses the renewal.
  */
 export class SessionRenewal implements HttpInterceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
@@ -52,8 +51,8 @@ export class SessionRenewal implements HttpInterceptor {
   }
 
   /**
-   * Whether the access token was renewed a moment ago. If the server refuses a request with a 403 nevertheless, the
-   * user lacks the rights for this request, and renewing the token again wouldn't help.
+   * Whether the access token was renewed a moment ago. If the server still refuses a request with a 403, the user
+   * lacks the rights for this request. Renewing the token again wouldn't help.
    */
   get #isTokenFresh(): boolean {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs

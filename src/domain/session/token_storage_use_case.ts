@@ -76,8 +76,8 @@ export class TokenStorageUseCase {
   }
 
   /**
-   * Whether an older app version has left the session of a guest (a user without "Remember me"). That version stored
-   * the guest's access token, but not the password.
+   * Whether there is a guest's session from an older app version. A guest is a user without "Remember me". That
+   * version stored the guest's access token, but not the password.
    */
   async hasOldGuestSession(): Promise<boolean> {
     const [accessToken, password] = await Promise.all([

@@ -66,7 +66,7 @@ export class CurrentChatSession {
   }
 
   /**
-   * Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again.
+   * Forgets the session when another window takes it over. The next `ensure` reads it from the phone's storage again.
    */
   release(): void {
     this.#session = undefined

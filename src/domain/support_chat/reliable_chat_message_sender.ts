@@ -182,7 +182,7 @@ export class ReliableChatMessageSender {
     this.#scheduleCheck()
   }
 
-  /** Forgets the questions of the previous session. Call this when the session changes. */
+  /** Stops waiting for answers to earlier questions. Call this when the session changes. */
   reset(): void {
     this.#stopTimers()
     this.#awaited.next([])
@@ -214,7 +214,7 @@ export class ReliableChatMessageSender {
     )
   }
 
-  /** Sends the waiting messages in order. Does nothing until it's clear whether earlier messages were lost. */
+  /** Sends the waiting messages in order, once it's clear whether earlier messages were lost. */
   #deliver(): void {
     if (this.parts.connection.state.value !== 'connected') return
     if (this.#messages.some(({ delivery }) => delivery === 'mayBeLost')) return
@@ -283,8 +283,8 @@ export class ReliableChatMessageSender {
   }
 
   /**
-   * Schedules the next request for the chat's history on the server, which may contain messages that the app hasn't
-   * received. Does nothing if no messages are expected.
+   * If messages are expected, schedules the next request for the chat's history. The history may contain messages
+   * that the app hasn't received.
    */
   #scheduleCheck(): void {
     clearTimeout(this.#checkTimer)

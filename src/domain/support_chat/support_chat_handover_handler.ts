@@ -8,8 +8,8 @@ import type { SupportChatConversation } from './support_chat_conversation'
 const typingMs = 5000
 
 /**
- * Events that end a handover (a chat with a human agent), and the notice that is shown for each. Afterwards the AI
- * assistant answers again.
+ * Events that end a handover (a chat with a human agent), and the notice that is shown for each. After a handover,
+ * the AI assistant answers again.
  */
 const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>>> = {
   handoverComplete: 'agentSessionEnded',
@@ -18,7 +18,7 @@ const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>
   ticketCreated: 'ticketCreated',
 }
 
-/** Tracks whether the AI assistant or a human agent answers, and adds the agent's messages to the conversation. */
+/** Knows whether the AI assistant or a human agent answers, and adds the agent's messages to the conversation. */
 export class SupportChatHandoverHandler {
   readonly #state = new BehaviorSubject<ChatHandoverState>('aiActive')
   readonly #agentTypingName = new BehaviorSubject<string | undefined>(undefined)
@@ -63,8 +63,8 @@ export class SupportChatHandoverHandler {
   }
 
   /**
-   * Call this when the service has accepted a request for an agent. If an agent has joined before this response
-   * arrived, the state stays the same.
+   * Sets the state to `handoverPending` when the service has accepted a request for an agent, unless an agent has
+   * already joined.
    */
   onRequested(id: string): void {
     this.storeId(id)

@@ -27,8 +27,7 @@ export class SupportChatStreamingHandler {
   }
 
   /**
-   * Call this when the connection is lost. The incomplete answer stays visible until the history contains the complete
-   * one.
+   * Keeps the incomplete answer visible after the connection is lost, until the history contains the complete one.
    */
   onConnectionLost(): void {
     this.#liveId = undefined

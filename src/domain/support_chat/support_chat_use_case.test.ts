@@ -205,7 +205,7 @@ it('stores messages that are written offline, and sends them after a restart', a
   outdoors.chat.dispose()
   expect(outdoors.choices.of(unsentChatMessagesPreference).value).toBe(true)
 
-  // Days later, when the rest of the conversation has expired.
+  // Restart the app two days later. The conversation has expired by then, but not the unsent message.
   vi.setSystemTime(Date.now() + 50 * hourMs)
   const { chat, connect, connection, answer, choices, online, advance } = openChat({
     phone: outdoors.phone,

@@ -191,8 +191,8 @@ export class SupportChatUseCase {
   }
 
   /**
-   * Call this when the user opens the chat. If another window uses the chat, this window takes over. Stored messages
-   * are shown before connecting.
+   * Shows the stored messages, then connects to the chat service. If another window uses the chat, this window takes
+   * over.
    */
   async open(): Promise<void> {
     this.#isOpen = true
@@ -200,7 +200,7 @@ export class SupportChatUseCase {
     await this.#connect()
   }
 
-  /** Call this when the chat is closed. Unsent messages are still sent, and pending answers still received. */
+  /** Closes the chat, but stays connected until all messages are sent and the expected answers have arrived. */
   close(): void {
     this.#isOpen = false
     this.#closeIfDone()
@@ -326,8 +326,8 @@ export class SupportChatUseCase {
   }
 
   #closeIfDone(): void {
-    // Stay connected while answers are due. The answers could be loaded from the history later, but without their
-    // buttons.
+    // Stay connected while answers are pending. If they were loaded from the history later, their buttons would be
+    // missing.
     if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#socket.close()
   }
 

@@ -13,8 +13,8 @@ export const supportChatDraftText = defineUserPreference('support_chat_draft', z
 const startDelayMs = 3000
 
 /**
- * After a start, sends messages that were left unsent when the app was closed, even if the user doesn't open the chat.
- * Loads the chat's code only if there are any.
+ * Sends the messages that were still unsent when the app was closed, even if the user doesn't open the chat. Loads
+ * the chat's code only if there are such messages.
  */
 export class UnsentMessageSender {
   static readonly provided = provideInHomeScope(get => new UnsentMessageSender(get))

@@ -15,7 +15,7 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/** This page opens by itself once the list of cameras has been loaded. */
+/** Warns that a camera's plan has few photos left. Opens automatically after the list of cameras has loaded. */
 export const lowRemainingPhotosRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),

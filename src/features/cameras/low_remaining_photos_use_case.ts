@@ -11,8 +11,8 @@ import { provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /**
- * The times at which the user saw a warning that a device's plan has few photos left. The keys are device IDs. A time
- * is only stored if the app failed to tell the server that the user has seen the warning.
+ * For each device ID: when the user saw the warning that the plan has few photos left. Only contains warnings that
+ * the app failed to report to the server.
  */
 const unconfirmedWarnings = defineUserPreference('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
 const repeatAfterMs = 48 * 3_600_000

@@ -27,7 +27,6 @@ export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: SizeIn
   return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
 }
 
-/** Zooms around a point, which stays in place. */
 export function zoomAroundPoint(factor: number, { x, y, scale }: ImageZoom, around: TouchPoint): ImageZoom {
   const next = Math.min(Math.max(scale * factor, 1), maxZoom)
   const growth = next / scale

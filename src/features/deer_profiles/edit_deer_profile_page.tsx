@@ -85,9 +85,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     if (profile || (!hasChanges && useCase.isCreating)) return
     choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
   }, [choices, useCase, profile, hasChanges, serialized])
-  /**
-   * The form content of a save that succeeded after the user had stopped waiting for it. Undefined if there was none.
-   */
+  /** The form content, if it was saved after the user had stopped waiting. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
   useEffect(() => {

@@ -9,7 +9,7 @@ export interface FeederPageArgs {
 /** Feeds at once, for a chosen duration and speed. */
 export const feedNowRoute = defineRoute<FeederPageArgs>('/feed_now_page', () => import('./feed_now_page'))
 
-/** Measures the feed after a refill. The result is true if the feeder has measured it. */
+/** Measures the feed after a refill. Resolves to true if the measurement has succeeded. */
 export const fillHopperRoute = defineRoute<FeederPageArgs, boolean>(
   '/fill_hopper',
   () => import('./calibration/fill_hopper_page'),

@@ -36,7 +36,7 @@ interface Wind {
 
 export interface ForecastDay {
   readonly date: Temporal.PlainDate
-  /** Expected movement of deer in the morning and in the evening, at the times that the forecast service chooses. */
+  /** How much the deer are expected to move in the morning and in the evening. */
   readonly morning: PredictionRating | undefined
   readonly evening: PredictionRating | undefined
   /** Phase of the rut (the deer's mating season) at the best time of the day. */

@@ -79,7 +79,7 @@ export class DeerMovementForecastBloc {
     )
   }
 
-  /** Call this when the forecast is shown. Reloads it if it is outdated. */
+  /** Reloads the forecast if it's outdated. Call this when the forecast is shown. */
   open(): void {
     this.#isOpen = true
     if (getMillisecondsSince(this.#requestedAt) > freshForMs) void this.reload()

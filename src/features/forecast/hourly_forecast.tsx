@@ -38,7 +38,7 @@ interface HourlyForecastProps {
 
 const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
 
-/** Shows the hours of one or three days. Starts at the next hour. */
+/** Shows the hourly forecast for one or three days. At first, the next hour is selected. */
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useForecastAnalyticsTracker()
   const [unit] = useStoredPreference(measurementUnit)

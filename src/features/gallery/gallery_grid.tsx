@@ -67,9 +67,7 @@ const daysAheadPx = 1600
  */
 const renderStepPx = 150
 const loadAheadPx = 1800
-/**
- * The expected time to load a page of items. The faster the user scrolls, the further ahead items have to be loaded.
- */
+/** Expected time to load a page of items. With the scroll speed, it determines how far ahead to load items. */
 const pageLoadMs = 1500
 const maxFramesAhead = 90
 

@@ -16,8 +16,8 @@ export default function GalleryPage({ argument }: PageProps<GalleryPageArgs | un
   const filters = useDependency(FilterBloc)
   const { cameras } = useDependency(LocalCamerasUseCase)
   useEffect(() => LaunchScreenController.release(), [])
-  // If a link has opened the gallery for one camera, track this. `GalleryView` has already applied the filter for the
-  // camera.
+  // Send an analytics event if a link has opened the gallery for one camera. `GalleryView` has already set the filter
+  // to this camera.
   useOnPageOpen(() => {
     const [camera] = filters.appliedFilter.value.filter.cameras
     if (camera) analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(camera.id)))

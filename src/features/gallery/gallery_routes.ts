@@ -2,7 +2,7 @@ import { defineRoute } from '../../kernel/route'
 import type { CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** The gallery tab. It first shows the photos and videos of all cameras, or only those of `camera`. */
+/** Arguments for the gallery tab to show a single camera at first. */
 export interface GalleryPageArgs {
   readonly camera: CameraInGalleryFilter
 }

@@ -109,8 +109,8 @@ function withPlaceholders(sections: readonly GalleryDayItems[], expectedNew: num
 }
 
 /**
- * Returns which tiles of a day are between two vertical positions of the grid: the index of the first tile, and the
- * index after the last one.
+ * Returns which of a day's tiles are between two vertical positions. The result is the index of the first tile, and
+ * the index after the last one.
  */
 export function getTileIndexRangeToRender(
   day: GalleryDayLayout,

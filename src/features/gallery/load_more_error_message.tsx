@@ -5,7 +5,7 @@ import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
 import styles from './load_more_error_message.module.css'
 
-/** Shown below the photos if the next page has failed to load. */
+/** Error message below the photos if loading more of them has failed. */
 export function LoadMoreErrorMessage({ onRetry }: { readonly onRetry: () => void }) {
   useRetryWhenOnline(onRetry)
   return (

@@ -59,7 +59,7 @@ export class TrashBloc implements GalleryGridDataSource {
   readonly #list: GalleryMediaStore
   readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #opened = new DisposableResources()
-  /** Aborted when the list is reloaded, so that late responses change nothing. */
+  /** Aborted when the list is reloaded, so that responses to earlier requests are ignored. */
   #loading = new AbortController()
   #renewedAt = 0
 

@@ -13,14 +13,14 @@ import { galleryTexts as texts } from './gallery_texts'
 /** The maximum number of items in a request. */
 const maxTagged = 100
 
-/** Returns a function that adds tags to the selected photos, which keep their existing ones. */
+/** Returns a function that adds tags to the selected photos. Their existing tags are kept. */
 export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
   const tags = useDependency(TagsUseCase)
   const cloud = useDependency(CloudGalleryUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()
 
-  /** Lets the user retry after a failure, so that the typed tags aren't lost. */
+  /** Adds the tags. After a failure, the user can retry without typing them again. */
   const save = async (names: readonly string[]): Promise<boolean> => {
     const { items } = gallery.selection
     try {

@@ -29,7 +29,7 @@ interface QuickLineProps {
 /** The left edge of the rows' text. The first selected chip is scrolled to this position. */
 const startPx = 56
 
-/** Chips for common options, below the row that opens all of them. */
+/** Chips for a filter's most common options, below the row that opens the full list. */
 export function QuickFilterChips({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
   useLayoutEffect(() => {

@@ -12,7 +12,7 @@ export interface GalleryFilterPageArgs {
   /** The first day that can be selected. */
   readonly creationDate?: Temporal.PlainDate | undefined
   readonly initialTab?: 'filters' | 'saved'
-  /** The number of matching media, if the page counts them. */
+  /** How many photos and videos match the filter. Undefined if the page that opens the filter doesn't count them. */
   readonly matchCount?: ObservableValue<number | undefined>
 }
 

@@ -29,7 +29,7 @@ import { UnsavedGroupNames } from './unsaved_group_names'
 const event = 'Profile_My Group_Select Group_Edit'
 const errors = texts.cameraEditGroupErrorMessage
 
-/** Edits a group: its name, which is saved when the user leaves the page, and its devices and their order. */
+/** Edits a group's name, devices and their order. The name is saved when the user leaves the page. */
 export default function EditGroupPage({ argument, close }: PageProps<{ readonly group: CameraGroupModel }>) {
   const useCase = useDependency(CamerasGroupUseCase)
   const feedback = useDependency(Feedback)
@@ -39,7 +39,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useDependency(UnsavedGroupNames)
-  // The name that the user has typed. Until then, it's undefined, and the field shows changes from other phones.
+  // The name that the user has typed. While it's undefined, the field shows the saved name.
   const [draft, setDraft] = useState(unsaved.get(group.id))
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)

@@ -30,7 +30,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     try {
       const group = await bloc.createGroup(name.trim())
       setName('')
-      // Open the new group, so that the user can add devices at once and doesn't have to find the group in the list.
+      // Open the new group, so that the user can add devices without looking for the group in the list.
       if (group && isStillHere()) void router.push(editCameraGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {

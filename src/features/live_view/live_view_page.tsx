@@ -172,8 +172,8 @@ function useSession(
 }
 
 /**
- * Saves a recording if the live view ends during it. Shows the message about this after the message about the end of
- * the live view. Also sends an analytics event when any recording ends.
+ * Saves a recording that is interrupted by the end of the live view. The message about the recording appears after
+ * the message about the live view. Also sends an analytics event when any recording ends.
  */
 function useUnfinishedRecording(save: MediaSaveResultReporter): void {
   const bloc = useDependency(LiveViewBloc)

@@ -144,7 +144,7 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
   )
 }
 
-/** Chooses the month of the satellite images, with arrows or a date picker. */
+/** Lets the user choose the month of the satellite images, with arrows or a date picker. */
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useDependency(AnalyticsUseCase)
   const month = useObservableValue(bloc.layers, ({ month }) => month)

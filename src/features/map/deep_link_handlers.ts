@@ -72,7 +72,7 @@ async function load(
   if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
     return undefined
   const objects = get(MapObjectsUseCase)
-  // Loads the user's own objects, to find out whether they already have the shared one.
+  // Also load the user's own objects, since the shared one may already be among them.
   const ownObjects = objects.waitForLists()
   const shared = isTool
     ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }

@@ -32,10 +32,7 @@ import { mapTexts as texts } from './map_texts'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
-/**
- * The cards of all devices at the bottom of the map. Shows the card of the selected device; swiping selects the next
- * one.
- */
+/** Shows the card of the selected device at the bottom of the map. Swiping selects the next device. */
 export function DeviceCardsSheet() {
   const bloc = useDependency(CameraMapBloc)
   const analytics = useDependency(AnalyticsUseCase)

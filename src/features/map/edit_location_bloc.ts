@@ -33,7 +33,7 @@ export class EditLocationBloc {
   readonly #heading: BehaviorSubject<number>
   /** The device's direction in degrees clockwise from north. */
   readonly heading: ObservableValue<number>
-  /** How the user sets the direction: by hand or with the phone's compass. The last choice is kept. */
+  /** How the user last chose to set the direction: by hand or with the phone's compass. */
   #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
   #bearingUpdates: Subscription | undefined
   #lastMainDirection: number | undefined

@@ -55,8 +55,8 @@ export class HeatMapBloc {
   #hasNewSelection = false
   #wasSwitchedOff = false
   /**
-   * IDs of the shared cameras that the user was last told are missing from the heat map. The message isn't repeated
-   * for the same cameras.
+   * IDs of the shared cameras when the user was last told that they're missing from the heat map. The message isn't
+   * repeated for the same cameras.
    */
   #reportedSharedIds: string | undefined
   /**
@@ -124,7 +124,7 @@ export class HeatMapBloc {
     this.#failure.next(undefined)
   }
 
-  /** Call this when a new day begins. A heat map for "today" then shows the new day. */
+  /** Makes a heat map for "today" show the new day after midnight. */
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
     if (!lastHeatMap || lastHeatMap.startDate) return
@@ -200,8 +200,7 @@ export class HeatMapBloc {
 }
 
 /**
- * Whether the filter includes a camera. If the filter contains both cameras and groups, the camera has to be among
- * the cameras and also in one of the groups.
+ * Whether the filter includes a camera. If the filter contains both cameras and groups, the camera has to be in both.
  */
 function matchesCameras({ cameras, groups }: FilterModel, id: string): boolean {
   const isInCameras = cameras.length === 0 || cameras.some(camera => camera.id === id)

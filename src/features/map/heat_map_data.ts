@@ -56,7 +56,7 @@ const degreesOf: Readonly<Record<string, number>> = {
 
 const sum = (counts: Counts) => counts.reduce((total, { count }) => total + count, 0)
 
-/** Returns which third of a half circle a direction is in: left (0), middle (1) or right (2). */
+/** Returns which of a 180° camera's three zones a direction belongs to: left (0), middle (1) or right (2). */
 function bandOf({ value = '' }: Counts[number]): number {
   const degrees = degreesOf[value] ?? 0
   const folded = degrees > 180 ? degrees - 180 : degrees

@@ -59,8 +59,8 @@ export type LocationEditorUserAction =
   | `direction${'Skip' | 'Discard'}${'' | 'Agreed' | 'Cancelled'}`
 
 /**
- * The location and direction that the user has saved. The app's list of devices already contains them. Without a
- * connection, they are sent to the server later.
+ * The location and direction that the user has saved. The app's list of devices is already updated. Without a
+ * connection, the server gets the change later.
  */
 export interface EditLocationResultModel {
   readonly coordinates?: LocationCoordinates | undefined

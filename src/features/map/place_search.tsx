@@ -42,7 +42,7 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
   useEffect(() => {
     if (state.kind === 'loading') return
     const isNothingFound = state.kind === 'places' && state.places.length === 0
-    // Tracked once per search, not for each letter.
+    // Report only once that a search finds nothing, not after each typed letter.
     if (isNothingFound && !hasReportedNothing.current) reports.search('_No Result Found')
     hasReportedNothing.current = isNothingFound
   }, [state, reports])

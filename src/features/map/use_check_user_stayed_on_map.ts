@@ -4,8 +4,8 @@ import { useDependency } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
- * Checks after a slow task whether the user is still at the same place in the app. Call the returned function before
- * the task, and the function that it returns after the task. Unlike `Feedback.rememberPlace`, this also checks the
+ * Returns a function that remembers the user's place in the app before a slow task. Its result is a function that
+ * tells after the task whether the user is still there. Unlike `Feedback.rememberPlace`, this also checks the
  * selected device and the mode of the map.
  */
 export function useCheckUserStayedOnMap(): () => () => boolean {

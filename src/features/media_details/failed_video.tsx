@@ -52,8 +52,7 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   const isWaiting = isConverting || (!status && exists !== false)
   const isUnplayable = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
   const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
-  // When the connection is back, retry even if it's unknown whether the video exists: maybe the connection was the only
-  // problem.
+  // Retry when the phone is online again: maybe the missing connection was the only problem.
   useRetryWhenOnline(isConverting || isUnplayable ? undefined : retry)
 
   if (isWaiting) {

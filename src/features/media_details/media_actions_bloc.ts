@@ -133,10 +133,7 @@ export class MediaActionsBloc {
     return outcome
   }
 
-  /**
-   * Call this when the server has accepted a change of the item. The change becomes visible at once, even if reloading
-   * the item fails.
-   */
+  /** Immediately shows a change that the server has accepted, even if reloading the item fails. */
   showAcceptedChange(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
     this.gallery.replace([{ ...this.#latest(item), ...change }])
     void this.details.reload(item)

@@ -29,7 +29,7 @@ export const currentItem = ({ items, index }: GalleryItemsAndCurrentIndex): Gall
  */
 type MediaDetailsEvent = 'vanished' | 'noMore'
 
-/** Number of items at the end of the list. When the user reaches one of these items, the next page is loaded. */
+/** More items are loaded when the user is this many items from the end of the list. */
 const loadMoreWithin = 4
 /** Loads the details of an item only if the user stays at it for this long. */
 const detailsDelayMs = 250
@@ -38,8 +38,8 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
   deviceName !== undefined && animalRecognitionResults !== undefined
 
 /**
- * Tracks which item of the gallery's list the user is looking at, and loads its details. The loaded details also
- * update the gallery's list.
+ * Controls which item of the gallery's list is shown, and loads its details. The loaded details also update the
+ * gallery's list.
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
@@ -88,9 +88,7 @@ export class MediaDetailsBloc {
     this.#afterMove()
   }
 
-  /**
-   * Call this when the user has deleted the item. Otherwise a message would tell them that the item no longer exists.
-   */
+  /** Prevents the message that the item no longer exists. Call this when the user has deleted the item. */
   ignoreRemoval({ imageGuid }: GalleryItemModel): void {
     if (this.#removedGuid === imageGuid) this.#removedGuid = undefined
   }

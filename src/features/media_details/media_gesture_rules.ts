@@ -38,8 +38,8 @@ export function getOverscrollOffset(beyond: number, size: number): number {
 }
 
 /**
- * The offset of the information panel when it's open. The app bar, the image and the space below the image (`foot`)
- * then stay visible above the panel.
+ * The height of the open information panel in pixels. The app bar, the image and the space below the image (`foot`)
+ * stay visible above the panel.
  */
 export function getOpenedInformationPanelOffset({ width, height }: SizeInPixels, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)

@@ -44,7 +44,7 @@ type Gesture = 'nothing' | 'paging' | 'pulling' | 'panning' | 'pinching'
 const turnMs = 280
 const pullMs = 240
 const zoomMs = 260
-/** After a fling, a zoomed image glides as far as it would move in this time at the speed of the finger. */
+/** After a fling, a zoomed image glides by the speed of the finger multiplied by this time. */
 const panGlideMs = 180
 const revealedOffset = 50
 
@@ -111,7 +111,7 @@ export class MediaGestures implements GestureHandlers {
     return watchGestures(surface, this)
   }
 
-  /** Call this when the size of the view has changed, or the height of the bar at its top. */
+  /** Adapts the layout to the size of the view. `bar` is the height of the bar at its top. */
   layOut(size: SizeInPixels, bar: number, hasInformation: boolean): void {
     const before = this.#frame
     this.#size = size
@@ -155,9 +155,7 @@ export class MediaGestures implements GestureHandlers {
   openInformation = (): void => this.#pullTo(this.#openOffset, pullMs)
   closeInformation = (): void => this.#pullTo(0, pullMs)
 
-  /**
-   * Call this when the text in the information panel has changed. If the text is shorter now, scrolls back to its end.
-   */
+  /** Scrolls back to the end of the information panel if its text has become shorter. */
   fitInformation(): void {
     const { offset } = this.#pull.at
     if (offset > this.#openOffset && offset > this.#endOffset) this.#pullTo(this.#endOffset, pullMs)
@@ -325,7 +323,7 @@ export class MediaGestures implements GestureHandlers {
 
   /**
    * Opens or closes the information panel when the finger is lifted. `speed` is undefined if the finger didn't drag
-   * the panel. The panel then only moves if it's halfway open.
+   * the panel. Then the panel only moves if it's partly open.
    */
   #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at

@@ -72,7 +72,7 @@ export class PanoramaGestures implements GestureHandlers {
     return getEndlessPanoramaCopyCount(this.#around)
   }
 
-  /** Moves the panorama sideways when an arrow key is pressed. `by`: the distance in widths of one photo. */
+  /** Moves the panorama sideways. `by` is the distance in widths of one photo. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
     this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#around) * scale, y, scale }, settleMs)

@@ -47,8 +47,8 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: n
   )
 
 /**
- * Returns the horizontal position of each part of a panorama for a move from `from` to `to`, in unzoomed pixels. In a
- * 360° panorama, parts that have left the view on one side are placed on the other side.
+ * Returns the horizontal position of each part of a panorama while the view moves from `from` to `to`. The positions
+ * are in unzoomed pixels. In a 360° panorama, parts that have left the view on one side are placed on the other side.
  */
 export function getPanoramaPartPositions(
   around: PanoramaDimensions,

@@ -29,7 +29,7 @@ interface PanoramaViewProps {
 
 /**
  * Returns the object that scrolls the panorama `item`. `isCurrent` is true for the panorama that the user sees. The
- * panoramas before and after it turn along, so that they show the same direction after a swipe.
+ * panoramas next to it turn with it, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
   const view = useDependency(PanoramaViewingDirectionState)

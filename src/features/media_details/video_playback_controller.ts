@@ -75,8 +75,7 @@ export class VideoPlaybackController {
     this.#on('loadeddata', () => this.#onFirstFrame())
     this.#on('error', () => this.#onError(video.error?.message ?? 'unknown error'))
     this.#on('timeupdate', () => {
-      // The video has played past the point where it was interrupted, so the problem is solved. After another
-      // interruption, all attempts are available again.
+      // The video has played past the point where it was interrupted. Reset the attempts for the next interruption.
       if (video.currentTime > this.#resumeAt + 1) this.#attempts = 0
       this.#update()
     })
@@ -108,9 +107,8 @@ export class VideoPlaybackController {
   }
 
   /**
-   * Call this when the phone is online again. The video gets three new attempts, since the previous ones may only
-   * have failed because the phone was offline. Set `wasDead` if the response that the video is waiting for was lost.
-   * Then the video is requested again at once.
+   * Allows three new attempts to load the video, because the phone is online again. Set `wasDead` if the current
+   * response was lost. The video is then requested again at once.
    */
   onBackOnline(wasDead: boolean): void {
     const { phase, isStalled, position } = this.#state.value
@@ -128,7 +126,6 @@ export class VideoPlaybackController {
     this.#hideSoon()
   }
 
-  /** Shows the controls after a key press. */
   showControls(): void {
     const { controls, phase } = this.#state.value
     if (controls === 'collapse' || phase !== 'ready') return
@@ -159,7 +156,7 @@ export class VideoPlaybackController {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // If the user goes back and loading is then interrupted, the video must resume here, not at a later position.
+    // If loading is interrupted after seeking backward, the video must resume here, not at a later position.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }

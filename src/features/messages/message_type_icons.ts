@@ -10,5 +10,4 @@ const icons: Readonly<Record<InboxMessageType, IconComponent>> = {
   marketing: MarketingIcon,
 }
 
-/** Returns the icon for a type of message, or an envelope if the message has no type. */
 export const getMessageTypeIcon = (type: InboxMessageType | undefined): IconComponent => (type ? icons[type] : Mail)

@@ -7,7 +7,6 @@ import styles from './camera_series_icon_widget.module.css'
 
 interface SeriesProps {
   readonly model: Model
-  /** Adds a badge that shows whether the step was successful. */
   readonly badge?: 'success' | 'error'
 }
 
@@ -25,7 +24,6 @@ export function CameraSeriesIconWidget({ model, badge }: SeriesProps) {
   )
 }
 
-/** All cameras have the same icon, except 360° cameras. */
 function iconOf(model: Model): IconComponent {
   const type = deviceTypeOf(model)
   if (type === 'feeder') return FeederIcon

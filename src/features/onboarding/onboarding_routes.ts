@@ -109,7 +109,7 @@ export function openDeviceActivation(
 }
 
 export interface DeviceSetupPageArgs {
-  /** The device's physical identifier. */
+  /** The device's ID, which the server calls `physicalDeviceIdentifier`. */
   readonly cameraId: string
   /** Whether to open the missing steps one after the other, until the user cancels one. */
   readonly opensMissingSteps?: boolean

@@ -229,8 +229,8 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
 }
 
 /**
- * Returns the label of a bar in the temperature chart, or an empty text. The bars are narrow, so only the outer ones
- * and those that start at a value of `table` have a label.
+ * Returns the label of a bar in the temperature chart, or an empty text. The bars are narrow, so between the first
+ * and the last one, only temperatures in `table` are labeled.
  */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`

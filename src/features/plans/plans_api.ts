@@ -42,8 +42,8 @@ export const openPlanChoice = async (router: PageOpener, choice: AvailablePlansP
   (await router.push(availablePlansRoute, choice)) !== undefined
 
 /**
- * Like `openPlanChoice`, but first shows the benefits of the unlimited plan. Call this if the user wants to choose a
- * different plan, although they already have the unlimited plan or the app has suggested it.
+ * Like `openPlanChoice`, but first shows the benefits of the unlimited plan. For users who want a different plan,
+ * although they have the unlimited plan or the app has suggested it.
  */
 export const openUnlimitedPlanPromo = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
@@ -51,7 +51,7 @@ export const openUnlimitedPlanPromo = async (router: PageOpener, wish: Unlimited
 export const openDevicePlanPage = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 
-/** Opens the receipt to buy live view or more minutes for a camera, after making sure that there is a payment card. */
+/** Opens the price overview for live view or more minutes. First makes sure that the user has a payment card. */
 export async function openLiveViewPurchase(
   router: PageOpener,
   receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,

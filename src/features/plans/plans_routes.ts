@@ -48,7 +48,7 @@ export type CameraPlanActions =
   /** Make sure that there is a valid payment card, before something else is bought. */
   | 'checkCard'
 
-/** The page on which the user requested a photo or video that the plan doesn't include. */
+/** Where the user requested a photo or video that the plan doesn't include. */
 export type OnDemandPurchaseSource = 'deviceCard' | 'mediaDetailsPage'
 
 export interface CameraPlanActionsPageArgs {
@@ -211,8 +211,8 @@ interface AddPackageReceiptArgumentsModel {
 }
 
 /**
- * One photo or video that exceeds the plan's limit. The receipt only asks the user to accept the price. Then the page
- * that has opened the receipt repeats the request, which charges the user.
+ * Arguments for accepting the price of one photo or video beyond the plan's limit. The previous page then repeats the
+ * request, which charges the user.
  */
 interface AddItemReceiptArgumentsModel {
   readonly kind: 'item'
@@ -300,7 +300,7 @@ export interface PlanPausePageArgs {
   readonly plan: CameraPlanModel
 }
 
-/** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
+/** Pauses a plan, or changes its current pause. A pause lasts some months, or until the user resumes the plan. */
 export const planPauseRoute = defineRoute<PlanPausePageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
 /**

@@ -16,7 +16,7 @@ export type WeatherValuesByTimeSlot = readonly (number | undefined)[]
 
 type Trend = 'rising' | 'steady' | 'falling'
 
-/** The readings of one period, as the charts need them. Only the pressure is converted to another unit. */
+/** A weather station's measurements in one period, for the charts. Only the pressure is converted to another unit. */
 export interface WeatherStationChartData {
   readonly type: TrackerType
   /**
@@ -26,8 +26,8 @@ export interface WeatherStationChartData {
   readonly places: readonly ChartTimeInterval[]
   readonly temperature: WeatherValuesByTimeSlot
   /**
-   * Highest temperature of each day, or of each week if the chart shows three months. Empty if it shows a single day.
-   * For a chart of one week, also includes the day before, since the line starts there.
+   * Highest temperature of each day, or of each week in a three-month chart. Empty in a one-day chart. A one-week
+   * chart also includes the day before, since the line starts there.
    */
   readonly highs: WeatherValuesByTimeSlot
   readonly lows: WeatherValuesByTimeSlot

@@ -48,7 +48,7 @@ export function ConnectionSettingsGroup() {
   )
 }
 
-/** Row to erase the device's storage. After the user's request, it is pending until the device has done this. */
+/** Row with a button to erase the device's storage. The button is pending until the device has erased it. */
 function EraseRow() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)

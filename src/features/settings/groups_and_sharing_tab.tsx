@@ -38,7 +38,7 @@ export function GroupsAndSharingTab() {
   )
 }
 
-/** Returns a function that tracks when the user opens this tab or one of the pages that it links to. */
+/** Returns a function that sends the analytics event for opening this tab, or one of the pages that it links to. */
 export function useSharingTabAnalyticsTracker() {
   const analytics = useDependency(AnalyticsUseCase)
   const { groups } = useDependency(LocalCamerasUseCase)

@@ -288,7 +288,7 @@ export class SettingsBloc {
       // Without a network, the request can fail before the stored settings are read. Wait for the stored settings, so
       // that the page shows them together with the error.
       await this.#storedSettingsRead
-      // While settings are shown, a failed poll is ignored.
+      // If settings are already shown, ignore the error.
       if (this.#settings.value.status !== 'ready') this.#show(createLoadFailedState(AppFailure.from(error)))
     }
   }

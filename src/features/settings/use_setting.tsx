@@ -61,7 +61,7 @@ interface Setting<T> {
   readonly hint?: string | undefined
 }
 
-/** Returns the functions that read and write a setting, if the setting is a single field of `SettingsModel`. */
+/** Returns the functions that read and write a setting that is a single field of `SettingsModel`. */
 export const createSettingAccessors = <Member extends DeviceSettingKey>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({

@@ -117,8 +117,8 @@ export class SharedAccessBloc {
   }
 
   /**
-   * Shares devices with people, or changes their rights. Sends up to two requests, one for each kind of right, and
-   * leaves out people who have the right already. Rejects if the server refuses.
+   * Shares devices with people, or changes their access rights. Skips people who already have the chosen rights.
+   * Rejects if the server refuses.
    */
   async shareWithUsers(cameras: readonly Camera[], choice: AccessRightsByEmail): Promise<void> {
     try {
@@ -144,7 +144,7 @@ export class SharedAccessBloc {
     }
   }
 
-  /** Stops sharing a device with a person. They disappear from the list immediately, before it is reloaded. */
+  /** Stops sharing a device with a person. The person disappears from the list before it is reloaded. */
   async unshare({ id }: Pick<Camera, 'id'>, email: string): Promise<void> {
     await this.sharing.unshareDevices([email], [id])
     void this.load()

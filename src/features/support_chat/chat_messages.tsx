@@ -50,7 +50,7 @@ export function ChatMessages() {
   )
 }
 
-/** Called when the user starts scrolling. Closes the phone's keyboard, to make room for reading. */
+/** Closes the phone's keyboard when the user starts scrolling, to make room for reading. */
 function closeKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLInputElement) activeElement.blur()

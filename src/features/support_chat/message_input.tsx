@@ -10,7 +10,7 @@ import { supportChatTexts as texts } from './support_chat_texts'
 const maxCharacters = 4000
 
 interface MessageInputProps {
-  /** Disables the send button while an answer is due. The keyboard's "Send" key still works. */
+  /** Disables the send button while the user waits for an answer. The keyboard's "Send" key still works. */
   readonly isLocked: boolean
   /** Sends the text. Resolves to whether the message was accepted. If not, the text is put back into the field. */
   readonly onSend: (text: string) => Promise<boolean>

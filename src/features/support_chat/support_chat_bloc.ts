@@ -84,12 +84,12 @@ export class SupportChatBloc {
     return this.#status
   }
 
-  /** Whether the assistant's answer is due and no part of it has arrived. */
+  /** Whether the user is waiting for the assistant's answer, and no part of it has arrived. */
   get isAwaitingResponse(): ObservableValue<boolean> {
     return this.#isAwaiting
   }
 
-  /** Whether the send button is disabled until the last question is answered. */
+  /** Whether the send button is disabled because the last question hasn't been answered yet. */
   get isInputLocked(): ObservableValue<boolean> {
     return this.#isAnswering
   }

@@ -15,9 +15,8 @@ interface Placed {
 }
 
 /**
- * Assigns a level to each area. Areas that may overlap get different levels, and higher levels are drawn on top. This
- * way, all areas and their borders are drawn in the right order, although areas of the same level share their map
- * layers.
+ * Assigns a level to each area. Higher levels are drawn on top. Areas of the same level share their map layers, so
+ * areas that may overlap get different levels.
  */
 export function assignAreaStackingLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()

@@ -40,8 +40,8 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
 }
 
 /**
- * Returns a shape's z-index: the prefix for its kind, followed by its rank. Only unrealistically large shapes have a
- * rank that is padded.
+ * Returns a shape's z-index: the prefix for its kind, followed by its rank. Extremely large shapes have short ranks,
+ * which are padded to five digits.
  */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 

@@ -68,7 +68,7 @@ export class DrawingManager<Model = unknown> {
     }
   }
 
-  /** Adds a tapped point. Ignores the same point twice in a row. */
+  /** Adds a tapped point, unless it's the same as the previous one. */
   addPoint(point: AnnotationPoint): void {
     this.#add(point, false)
   }
@@ -102,8 +102,8 @@ export class DrawingManager<Model = unknown> {
   }
 
   /**
-   * Call this when the user has moved the map. If the last point was added at the map's center, shows a preview of
-   * the next point at the new center, `place`.
+   * Shows a preview of the next point at `place`, the new center of the map. Does this only if the last point was
+   * added at the center, too.
    */
   previewTo(place: LocationCoordinates): void {
     const { points, isClosed } = this.#requireUnfinished('preview for')

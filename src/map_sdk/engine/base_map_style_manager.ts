@@ -62,8 +62,8 @@ export class BaseMapStyleManager {
     answers: Observable<MapTileRequestResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // Check whether tiles of the base style are missing. The tile that takes long may also belong to an overlay, or
-    // be outside the visible part of the map.
+    // Check the tiles of the base style: a late tile may also belong to an overlay, or be outside the visible part of
+    // the map.
     const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(

@@ -73,9 +73,8 @@ interface FetchOptions {
 }
 
 /**
- * Loads a URL. Only gives up when the host has sent no data for a while, not even for other requests: on a slow
- * connection, some requests have to wait while others make progress. Errors contain the URL's path without the query,
- * which contains access keys.
+ * Loads a URL. Gives up when the host has sent no data for a while. Data for other requests also counts, since some
+ * requests have to wait on a slow connection. Errors contain the URL's path without the query, which has access keys.
  */
 async function fetchWithIdleLimit(url: string, { signal, headers, cache, responseLimitMs, startedAt }: FetchOptions) {
   const { host, pathname } = new URL(url)
@@ -95,7 +94,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
     currentLimitMs = idleLimitMs
     recordActivity()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
-    // HTML isn't map data, but the login page of a guest network (captive portal).
+    // HTML isn't map data. It comes from the login page of a guest network (captive portal).
     if (response.headers.get('Content-Type')?.startsWith('text/html')) throw new MapServiceError(511, pathname)
     const activityRecorder = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, controller) {

@@ -97,7 +97,7 @@ export class GeoJsonMapSource<Item extends Identified = Identified> {
     this.#onEmptyChange = onEmptyChange
   }
 
-  /** Call this when the engine may have lost its data. `resendIfOutdated` then sends everything again. */
+  /** Notes that the engine may have lost its data, so that `resendIfOutdated` sends everything again. */
   markOutdated(): void {
     this.#isOutdated = true
   }

@@ -66,7 +66,7 @@ export class MapLayerManager {
     return this.#current.layers
   }
 
-  /** Adds the layers of a map feature. Replaces earlier ones with the same name. */
+  /** Adds the layers of a map feature, or replaces them if `name` already has layers. */
   draw(name: string, group: LayerGroup): void {
     this.#groups.set(name, group)
     for (const [id, source] of Object.entries(group.sources)) {

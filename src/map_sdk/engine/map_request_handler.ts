@@ -36,7 +36,7 @@ const protocolRemovalDelayMs = 10_000
  */
 export class MapNetworkRequestHandler {
   readonly #closed = new AbortController()
-  /** URL protocol for tiles and sources, whose requests are retried. The built-in world map has its own protocol. */
+  /** URL protocol for tiles and sources. Their requests are retried after temporary failures. */
   readonly #retryingProtocol = `land${mapCount++}`
   readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
   /** Unreachable hosts and error responses that were already reported. Each is only reported once. */

@@ -47,7 +47,7 @@ export const AppCameraModel = z.object({
   isAio: flag,
   simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
-  /** The device's category, which determines its plans and prices. */
+  /** Not the model, but the device's category, which determines its plans and prices. */
   modelName: createOptionalSchema(z.string()),
   typeName: createOptionalSchema(z.string()),
   manufacturer: createOptionalSchema(z.string()),

@@ -5,7 +5,7 @@ import { wholeNumberSchema } from '../json_schemas'
 export interface CameraGroupModel {
   readonly id: number
   readonly name: string
-  /** Physical identifiers of the devices in the group. */
+  /** The IDs of the group's devices. */
   readonly devices: readonly string[]
 }
 

@@ -52,7 +52,6 @@ export const CameraPlanInfoModel = z.object({
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
 const shownOnCards = {
-  /** The device's subscription. */
   cameraPlan: createOptionalSchema(CameraPlanInfoModel),
   transmissionInfo: createListSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */

@@ -75,7 +75,7 @@ export const createDeviceActivationModel = (
   replaced: replacedBy(camera),
 })
 
-/** Whether the device's SIM card has failed and the user can switch to its other one. */
+/** Whether the device's SIM card has failed and the user can switch to the device's other SIM card. */
 export const canSwitchToOtherSimCard = ({
   isDualSim,
   simState,

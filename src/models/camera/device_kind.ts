@@ -34,7 +34,7 @@ export const supportsOnDemand = (model: Model): boolean => getDeviceModelPropert
 export const supportsAnimalDetection = (model: Model): boolean =>
   getDeviceModelProperties(model).detectionFrom !== undefined
 
-/** Whether the firmware recognizes animals. Only older models need a certain version for it. */
+/** Whether the firmware supports animal recognition. Always true for models without a minimum version. */
 export function hasAnimalDetectionFirmware(model: Model, firmware: string | undefined): boolean {
   const { detectionFrom } = getDeviceModelProperties(model)
   return (

@@ -31,7 +31,7 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
 
-/** Whether the old device's plan hasn't been moved yet, so that the user can decide about it. */
+/** Whether the old device's plan hasn't been moved yet. The user can then still decide what happens to it. */
 export const isPlanTransferPending = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 

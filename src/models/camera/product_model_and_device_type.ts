@@ -39,7 +39,7 @@ export const CameraTypeModel = z.object({
   deviceTypeName: z.string(),
   /** Whether the SIM cards are built in. If so, the connection state describes the SIM cards, not the device. */
   isAllInOneSim: z.boolean(),
-  /** The model code as a string. */
+  /** The model code, such as "300". */
   model: createOptionalSchema(z.string()),
 })
 export type CameraTypeModel = z.infer<typeof CameraTypeModel>

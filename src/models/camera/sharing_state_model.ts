@@ -12,7 +12,7 @@ const SharedDeviceStateModel = z.object({
 
 /** All users with whom a device is shared. */
 export const SharingStateModel = z.object({
-  /** The device's physical identifier, or its cloud ID as a string. */
+  /** Either the device's `id`, or its `cloudId` as a string. */
   physicalDeviceId: createOptionalSchema(z.string()),
   deviceName: z.string(),
   userSharedDevices: createListSchema(SharedDeviceStateModel, 'share of a device'),

@@ -21,7 +21,7 @@ export const getColorizedPhotoUrl = (item: GalleryItemModel, version: Colorizati
 export const hasColorizedPhoto = (item: GalleryItemModel, version: 'enhanced' | 'colorized'): boolean =>
   urlsOf(item, version).some(url => url !== '')
 
-/** Returns the next available version: original, enhanced, colorized. */
+/** Returns the photo's next available version, in this order: original, enhanced, colorized. */
 export function getNextPhotoColorization(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
   const versions = (['none', 'enhanced', 'colorized'] as const).filter(
     version => version === 'none' || hasColorizedPhoto(item, version),

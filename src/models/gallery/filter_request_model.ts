@@ -50,7 +50,7 @@ export interface FilterRequestModel {
   readonly isTrashed: boolean
 }
 
-/** Position of a chunk in the list: the number of items before it, and the times of the last item before it. */
+/** Which part of the list to load. It begins after `skipCount` items, or after the item with the given times. */
 export interface GalleryPagination {
   readonly skipCount?: number
   readonly takeCount?: number

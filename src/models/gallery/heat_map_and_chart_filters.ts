@@ -27,7 +27,7 @@ export const trackerFilterKinds: readonly Filters[] = [
   'type',
 ]
 
-/** Removes the filter for photos without animals: charts only count animals. */
+/** Removes the restriction to photos without animals, because charts only count animals. */
 export const withoutAiDetection = (filter: FilterModel): FilterModel => ({
   ...filter,
   detectedObjects: unrestrictedGalleryFilter.detectedObjects,

@@ -80,8 +80,8 @@ export function clampZonePosition(item: GalleryItemModel, position: number): num
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The zones form a circle: zone 1 follows zone 6. This panorama shows both, for example zones 5, 6 and 1. Then
-  // positions between 1 and 5 aren't allowed.
+  // Zone 1 follows zone 6, and this panorama shows both, such as zones 5, 6 and 1. In this example, positions between
+  // 1 and 5 aren't allowed.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }

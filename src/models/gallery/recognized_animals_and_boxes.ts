@@ -65,7 +65,7 @@ export function getTagLabelAndColors(name = ''): TagLabelAndColors {
 const scoredTag = 'White Tail Buck'
 const isBuckBox = ({ tag }: TagBoxModel): boolean => tag?.name === scoredTag
 
-/** Animals recognized on the item. Empty until its details are loaded. */
+/** Boxes around the recognized animals. Empty until the item's details are loaded. */
 export const recognitionBoxes = (item: GalleryItemModel): readonly TagBoxModel[] => item.animalRecognitionResults ?? []
 
 export const hasBuckBox = (item: GalleryItemModel): boolean => recognitionBoxes(item).some(isBuckBox)

@@ -15,7 +15,7 @@ export interface SavedFilterPresetModel {
 
 export type StoredFilterPreset = Readonly<Record<string, unknown>>
 
-/** Parses a string. An invalid one counts as missing. */
+/** Returns a schema that parses strings with `read`. Invalid values become undefined. */
 function textAs<T>(read: (text: string) => T) {
   return z.pipe(
     z.optional(z.unknown()),

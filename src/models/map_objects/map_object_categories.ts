@@ -83,7 +83,7 @@ export function mergeFullySelectedSubcategories(
 
 export const isMapShapeCategory = (id: string): boolean => id.startsWith('MapTools')
 
-/** Reduces a selection to markers, or to lines and areas. */
+/** Keeps only the selected categories of markers, or only those of lines and areas. */
 export const restrictSelection = (root: CategoryNode, selection: readonly string[], offered: 'markers' | 'tools') =>
   mergeFullySelectedSubcategories(
     root,

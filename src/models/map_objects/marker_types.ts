@@ -122,7 +122,7 @@ const realTypes = markerTypes.filter(type => type !== 'all')
 export const getMarkerTypeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 
-/** Returns the first subtypes in alphabetical order that aren't in use. */
+/** Returns the first `count` unused subtypes in alphabetical order. */
 export const getUnusedMarkerSubtypes = (
   inUse: readonly string[],
   count: number,

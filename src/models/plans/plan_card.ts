@@ -130,7 +130,6 @@ export const calculateIncludedVat = (amount: number, vatRate: number | undefined
 export const getPlanVatAmount = (card: PlanCardModel): number | undefined =>
   calculateIncludedVat(displayPrice(card), card.entry.vatPriceInfo?.vatRate)
 
-/** Factor from a net price to a gross price. */
 export const getVatMultiplier = ({ vatPriceInfo }: Pick<PlanPriceModel, 'vatPriceInfo'>): number =>
   1 + (vatPriceInfo?.vatRate ?? 0) / 100
 

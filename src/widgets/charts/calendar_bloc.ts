@@ -65,8 +65,9 @@ export class CalendarBloc<T> {
   }
 
   /**
-   * Call this when the user returns to the app. Reloads old data, and adds the new day if one has begun. Returns the
-   * page to show now: page 0 (the latest) if it was shown before, otherwise the page with the same days as before.
+   * Call this when the user returns to the app. Reloads outdated data, and adds the new day if one has begun. Returns
+   * the page to show now: page 0 (the latest) if it was shown before, otherwise the page with the same days as
+   * before.
    */
   refresh(page: number): number {
     const pages = this.#pages.value
@@ -116,7 +117,7 @@ export class CalendarBloc<T> {
     return page
   }
 
-  /** Call this whenever the pager moves. Between two pages, the position is a fraction. */
+  /** Loads the pages that the pager shows. Between two pages, `position` is a fraction. */
   onScroll(position: number): void {
     this.#currentPage = Math.max(0, Math.round(position))
     const pages = this.#pages.value.alignedTo(this.#currentPage)

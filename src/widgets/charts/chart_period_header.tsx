@@ -52,7 +52,7 @@ export function ChartPeriodHeader(props: PeriodHeaderProps) {
         controller={controller}
         labelForPage={page => formatCalendarPeriodWithYear(type, pages.range(page), today)}
         maxPage={pages.lastPage}
-        // Consecutive pages of three months start only one month apart, so an arrow skips three pages.
+        // Each page of three months starts only one month after the previous one, so an arrow moves by three pages.
         pageStep={type === 'quarter' ? 3 : 1}
         onDateTap={() => void pickDate()}
         {...(onBack && { onBack })}

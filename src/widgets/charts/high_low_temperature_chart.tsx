@@ -32,7 +32,7 @@ interface HighLowChartProps {
   readonly values: ChartSeriesValues
   /** The highest and the lowest temperature of each day. `values` contains the same number of hours for each day. */
   readonly days: readonly DayExtremes[]
-  /** The highest and the lowest temperature of the day before `days`. The lines start at these values. */
+  /** Highest and lowest temperature of the day before the first one in `days`. The lines start at these values. */
   readonly dayBefore?: DayExtremes
   readonly range: AxisRange
   readonly format: (value: number) => string
@@ -40,10 +40,7 @@ interface HighLowChartProps {
   readonly axisText?: AxisLabelFormatter
 }
 
-/**
- * Hourly temperatures of some days, between a line through the daily highs and one through the daily lows. These lines
- * have their points at the warmest and the coldest hour of each day.
- */
+/** Chart of hourly temperatures, with a line through the daily highs and another one through the daily lows. */
 export function HighLowTemperatureChart(props: HighLowChartProps) {
   const { title, places, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props
   const positions = useMemo(() => pointPositions(places.length), [places.length])

@@ -167,7 +167,7 @@ function footPx(message: DOMRect): number {
   // Ignores narrow elements. In landscape orientation, the buttons may be beside the content, so a message doesn't
   // have to stay above them.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
-  // If the message fits below an open dialog, it doesn't cover the dialog's buttons, so it can stay there.
+  // If a dialog is open, the message may fit below it. So only consider the buttons that the message would cover.
   const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
   const highest = Math.max(0, ...overlapping.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx

@@ -78,7 +78,7 @@ interface RootProps {
   readonly children: ReactNode
 }
 
-/** The element of a page that opened the latest dialog, directly or through a menu or another dialog. */
+/** The element on a page that led to the last dialog, even if a menu or another dialog opened in between. */
 let lastOpener: HTMLElement | undefined
 
 function findOpener(): HTMLElement | undefined {

@@ -67,7 +67,8 @@ export function getPhoneNumberError({ country, text }: PhoneNumberFieldValue): P
 export const removeNonDigits = (text: string): string => text.replace(/\D/g, '')
 
 /**
- * Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country.
+ * Formats a phone number in the style of its country. Leaves out the trunk prefix, such as 0, which is only dialed
+ * within the country.
  */
 export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)

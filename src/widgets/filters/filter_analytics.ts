@@ -98,7 +98,7 @@ export interface FilterRowAnalyticsProperties {
   readonly onMap?: AnalyticsProperties | undefined
 }
 
-/** Tracks a user's step in the editor of a filter row, such as `Save`. `step` is empty when the editor opens. */
+/** Sends an analytics event for a step in a filter editor, such as `Save`. `step` is empty when the editor opens. */
 export function trackFilterRowInteraction(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,

@@ -110,8 +110,8 @@ function highlightedArea(place: DOMRect, look: CoachMarksProps['look']): DOMRect
 }
 
 /**
- * Clip path that cuts a hole into the dark layer over the page, so that the user can tap the control that is being
- * explained. Round controls get a round hole.
+ * Clip path that cuts a hole into the dark layer over the page. The user can tap the explained control through it.
+ * Round controls get a round hole.
  */
 function holeAt({ x, y, width, height }: DOMRect): string {
   const radius = Math.abs(width - height) < 4 ? width / 2 : 8

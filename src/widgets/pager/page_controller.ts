@@ -38,7 +38,7 @@ export class PageController {
     this.#turn?.(page, false)
   }
 
-  /** Called by the pager itself. Returns a function that detaches it. */
+  /** Connects the pager. Returns a function that disconnects it. */
   attach(turn: Turn): () => void {
     this.#turn = turn
     return () => {

@@ -21,7 +21,7 @@ interface CalendarProps {
    * the last day's month.
    */
   readonly bounds: SelectableDateRange
-  /** Gets the selected day, or the first day of the selected period. */
+  /** Called with the selected day, or with the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
   /**
    * Today's date. Only needed if it can differ from the phone's date, because the calendar shows another time zone.

@@ -15,8 +15,8 @@ import { pickerTexts } from './picker_texts'
 
 interface DatePickerOptions {
   /**
-   * The first and last day that can be selected. If the user selects whole months, every month from the first day's
-   * to the last day's can be selected.
+   * The first and last day that can be selected. If the user selects whole months, the months of these two days can
+   * also be selected.
    */
   readonly bounds: SelectableDateRange
   readonly initialDate?: Temporal.PlainDate | undefined

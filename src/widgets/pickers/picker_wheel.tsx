@@ -33,7 +33,7 @@ interface WheelProps {
   /** Label for screen readers: "Hour". */
   readonly label: string
   /**
-   * The texts on the wheel. Pass the same array until they change, since a new array renders and scrolls the wheel
+   * The texts on the wheel. Only pass a new array if a text has changed, since this renders and scrolls the wheel
    * again.
    */
   readonly items: readonly string[]

@@ -8,7 +8,7 @@ import styles from './time_picker_dialog.module.css'
 interface TypedTimeProps {
   readonly time: Temporal.PlainTime
   readonly use12HourFormat: boolean
-  /** Called for each input that makes a valid time. */
+  /** Called with the new time after each valid input. */
   readonly onChange: (time: Temporal.PlainTime) => void
   readonly onValid: (isValid: boolean) => void
   readonly showsError: boolean

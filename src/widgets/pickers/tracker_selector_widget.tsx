@@ -12,7 +12,7 @@ interface SelectorProps {
   readonly onChanged: (type: TrackerType) => void
 }
 
-/** Selects the length of a period: a day, a week, a month or three months. */
+/** Lets the user select the length of a period: a day, a week, a month or three months. */
 export function TrackerSelectorWidget({ selected, label = texts.period, onChanged }: SelectorProps) {
   const name = useId()
   const day = trackerTypeForClock()

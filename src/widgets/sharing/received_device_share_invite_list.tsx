@@ -18,8 +18,8 @@ import styles from './received_device_share_invite_list.module.css'
 const slideMs = 200
 
 /**
- * Share offers from other users, above the list of devices. Several offers are side by side. Reports its height, which
- * the list below needs for its positions, and moves the elements below smoothly when the height changes.
+ * Share offers from other users, side by side above the list of devices. `onHeight` tells this list how much space
+ * the offers take. When the height changes, the elements below move smoothly.
  */
 export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites)

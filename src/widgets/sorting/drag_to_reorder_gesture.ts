@@ -37,8 +37,8 @@ const tolerancePx = 8
 const settleMs = 150
 const scrollingMs = 100
 /**
- * Part of the list's height, at each end, in which a dragged entry makes the list scroll. The scrolling is fastest at
- * the very edge.
+ * How close to the top or bottom a dragged entry makes the list scroll, as a share of the list's visible height. The
+ * closer the entry is, the faster the list scrolls.
  */
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80

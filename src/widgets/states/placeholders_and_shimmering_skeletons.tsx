@@ -35,7 +35,7 @@ interface PlaceholderProps {
   readonly ignoreConnectivity?: boolean
 }
 
-/** Placeholder for content that doesn't exist yet or didn't load. Without a connection, it says so instead. */
+/** Placeholder for content that doesn't exist yet or didn't load. Offline, says that there is no connection. */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity

@@ -48,8 +48,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
         if (!isWanted) return
         setIsRefreshing(true)
         feedback.clearMessage()
-        // Stops waiting after a while, so that the user can pull again on a dead connection before the request has
-        // timed out.
+        // On a dead connection, let the user pull again before the request has timed out.
         void Promise.race([refresh(), waitMilliseconds(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },
     })

@@ -71,7 +71,7 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
   return ((imageSize - visibleSize) / 2) * scale + gap + start - back
 }
 
-/** Zooms in as far as possible, with the tapped point in the center, or returns to the whole image. */
+/** Zooms in on the tapped point as far as possible. If the image is already zoomed, shows the whole image again. */
 export function getZoomAfterDoubleTap(
   zoom: ImageZoom,
   tapped: TouchPoint,
@@ -106,7 +106,7 @@ function resist(scale: number, maxScale: number): number {
   return scale > maxScale ? maxScale * (scale / maxScale) ** 0.3 : scale
 }
 
-/** Returns the zoom within the limits after the fingers have been lifted. The point `around` stays in its place. */
+/** Limits the zoom at the end of a pinch gesture. The point `around` stays in its place. */
 export function getZoomAfterPinchEnd(
   zoom: ImageZoom,
   around: TouchPoint,

@@ -12,9 +12,7 @@ import { weatherTexts as texts } from './weather_texts'
 export const formatMeasurementOrDash = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
-/**
- * Formats a temperature: "52°F", "11.3°C". Degrees Celsius have a decimal, since whole ones would be too inaccurate.
- */
+/** Formats a temperature: "52°F", "11.3°C". Celsius values have one decimal, since whole degrees are too coarse. */
 export const formatTemperature = (value: number | undefined, unit: MeasurementUnit): string =>
   formatMeasurementOrDash(
     new TemperatureFormatter(unit, false),
@@ -74,7 +72,7 @@ export function getAirPressureTrendFromChange(
 const maxAbbreviationLength = 3
 const withCapitals = (name: string) => name.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
 
-/** Formats a place: "Hot Springs, AR". Adds the capitals, since the weather server returns all names in lowercase. */
+/** Formats a place: "Hot Springs, AR". Capitalizes the names, since the weather server returns them in lowercase. */
 export function formatWeatherLocationName(place: LocationModel | undefined): string | undefined {
   const { city = '', state = '' } = place ?? {}
   const region = state.length > maxAbbreviationLength ? withCapitals(state) : state.toUpperCase()

@@ -17,7 +17,7 @@ import { weatherTexts as texts } from './weather_texts'
 
 export interface WeatherHourStripItem {
   readonly key: number
-  /** The day that this hour belongs to. Above the hours, the strip has a button for each day. */
+  /** The day that this hour belongs to. Determines the buttons for days above the hours. */
   readonly date: Temporal.PlainDate
   /** Label for screen readers. */
   readonly label: string

@@ -68,8 +68,8 @@ export class OnDemandUseCase {
   }
 
   /**
-   * Polls the devices even if no result is pending. Call this while a page shows their states. Returns a function that
-   * stops it.
+   * Polls the devices even if no result is pending, for pages that show their states. Returns a function that stops
+   * the polling.
    */
   watch(): () => void {
     return this.#poller.watch()

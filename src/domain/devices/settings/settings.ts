@@ -38,19 +38,13 @@ interface Rule {
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
-/**
- * Whether a device has a setting. Models about which the vendor has published no details only have the settings that
- * they report.
- */
+/** Whether a device has a setting. Undocumented models only have the settings that they report. */
 const hasMember =
   (member: DeviceSettingKey) =>
   ({ factory: { choices, defaults, isUndocumented }, settings }: DeviceWithSettings): boolean =>
     isReported(settings[member]) || (!isUndocumented && (isReported(choices[member]) || isReported(defaults[member])))
 
-/**
- * Returns the possible values of a setting. They are sorted, so that two devices with the same values in another
- * order count as equal.
- */
+/** Returns the possible values of a setting. They are sorted, so that their order doesn't matter in comparisons. */
 const listOf = (member: DeviceSettingKey) => (device: DeviceWithSettings) => sorted(device.factory.choices[member])
 const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
 
@@ -88,7 +82,9 @@ const whileSending = (rule: Rule): Rule => ({
 })
 const inModes = (modes: readonly CaptureMode[], rule: Rule): Rule => ({ ...rule, modes })
 
-/** Makes a burst setting unavailable in time-lapse mode if the camera takes panoramas: it takes no bursts then. */
+/**
+ * Makes a burst setting unavailable for panorama cameras in time-lapse mode, since they take no bursts in this mode.
+ */
 const burstSetting = (rule: Rule): Rule => ({
   ...rule,
   isAvailable: device =>

@@ -113,7 +113,7 @@ export class SettingsChangeQueue {
     return this.#add({ devices, change, isCopy: true }, !hasOneTimeActionInSettings(change))
   }
 
-  /** Changes a device's record, which contains its name and location. Resolves and rejects like `save`. */
+  /** Changes a device's details, such as its name or location. Resolves and rejects like `save`. */
   async saveRecord(device: DeviceToConfigure, change: DeviceDetailsChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
@@ -323,7 +323,7 @@ export class SettingsChangeQueue {
       // user's data is deleted.
       if (failure.kind === 'cancelled') throw failure
       if (canWait && !isFinal(failure)) {
-        // The request was sent, but the error shows that the server hasn't applied the change.
+        // Whether the request was sent, but the server certainly hasn't applied the change.
         const isMissing = isSent && failure.kind !== 'unclear'
         return this.#continueInBackground({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
       }

@@ -198,9 +198,7 @@ function isApplied(change: SettingsModel, values: DeviceSettingsAndAppliedState 
   return getDefinedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
 }
 
-/**
- * Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it.
- */
+/** Whether somebody else has changed one of the settings, to a value that the user neither chose nor saw. */
 function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
   const isExpected = (member: DeviceSettingKey) =>
     [change, ...seen].some(each => isDeepEqual(each[member], current[member]))

@@ -25,8 +25,7 @@ export class SpecialModeUseCase {
   }
 
   /**
-   * Starts the demo. Clears the cache first: if the last session expired, that user's cameras and photos are still on
-   * the phone, and the demo would show them.
+   * Starts the demo. Clears the cache first, since it may still contain the cameras and photos of an expired session.
    */
   async enterDemoMode(): Promise<void> {
     this.cloud.endUserSession()

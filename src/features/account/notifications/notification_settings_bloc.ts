@@ -23,7 +23,7 @@ export const getNotificationConfigurableDevices = (cameras: readonly AppCameraMo
 
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
 
-/** Converts groups to switches. Cameras without a group come last, in a group of their own. */
+/** Returns the camera groups, each with one switch. Cameras without a group come last, in a group of their own. */
 export function groupCamerasForNotificationSettings(
   groups: readonly CameraGroupModel[],
   cameras: readonly AppCameraModel[],

@@ -51,10 +51,7 @@ const openingSourceOf = (when: LiveViewLowMinutesWarningTiming) => (when === 'be
 const secondsLeftOf = ({ subscription }: AppCameraModel) =>
   subscription ? getLiveViewSecondsLeftInPlan(subscription) : 0
 
-/**
- * Runs a live view: checks after the tap on a device card whether it's possible, opens it, and shows messages at its
- * end.
- */
+/** Opens a live view, or explains why that's impossible. Shows messages after the live view has ended. */
 export class LiveViewFlow {
   static readonly provided = provideInHomeScope(
     get =>

@@ -30,8 +30,8 @@ import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
 const OnDemandZoneDialog = createLazyComponent(() => import('./on_demand_zone_dialog'))
 
 /**
- * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all
- * other states of the request.
+ * Returns the state of a photo or video request while the app is sending it, or after it has timed out. The camera
+ * reports all other states.
  */
 export function useLocalPhotoOrVideoRequestState(id: string): LocalPhotoOrVideoRequestState | undefined {
   const onDemand = useDependency(PhotoOrVideoRequestBloc)

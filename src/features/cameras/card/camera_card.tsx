@@ -151,8 +151,8 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 })
 
 /**
- * The card's most important information: a request in progress, else a problem, else the last sync. This is a
- * separate component because its text changes with time. The card itself only renders again if its device changes.
+ * The device's most important information: a request in progress, else a problem, else the last sync. This is a
+ * separate component because its text changes with time. The device card only renders again if the device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)

@@ -6,7 +6,7 @@ import { RwsInfoWidget } from '../../../widgets/remote_weather_station/rws_info_
 import { ActionsWidget } from '../actions/actions_widget'
 import { getDeviceActivationNotice } from './device_status_texts'
 
-/** The details of an expanded card. */
+/** The details of an expanded device card. */
 interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
   readonly actions: readonly DeviceCardAction[]

@@ -88,7 +88,7 @@ export function getDeviceStorageIconAndText(
 
 interface Notice {
   readonly text: string
-  /** `problem` if the user has to do something about it. */
+  /** `problem` if the user has to do something. */
   readonly tone: 'problem' | 'calm'
 }
 

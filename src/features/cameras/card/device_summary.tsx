@@ -14,7 +14,7 @@ import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
 import styles from './device_summary.module.css'
 import { TodaysFeedingDots } from './todays_feeding_dots'
 
-/** Shows a feeder's level and today's feedings in place of a photo. */
+/** Shows how full a feeder is, and today's feedings, instead of a photo. */
 export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
   const level = getHopperIconAndText(camera.feedLevel)
   return (

@@ -39,7 +39,7 @@ interface CameraListProps {
   readonly layout: 'list' | 'item'
   /** False if some groups are hidden. Then the order of the groups can't be changed. */
   readonly hasAllGroups: boolean
-  /** Height of everything that scrolls above the list, such as share offers. */
+  /** Height of the elements above the list that scroll with it, such as share offers. */
   readonly invitesPx: number
   /** The scroll position to restore. Updated when the list unmounts. */
   readonly place: { scrollOffset: number }

@@ -26,8 +26,8 @@ interface DraggedRow {
   readonly key: string
   readonly rows: readonly CameraListRow[]
   /**
-   * Additional space above and below the collapsed groups, so that the dragged group can stay under the finger although
-   * the list is much shorter now.
+   * Additional space above and below the collapsed groups. It keeps the dragged group under the finger when the list
+   * gets shorter.
    */
   readonly extraSpacePx: { readonly above: number; readonly below: number }
 }

@@ -59,7 +59,7 @@ export class CameraSdIssueController {
   }
 
   /**
-   * Shows a dialog whenever the server reports a new problem. Call this when the list of cameras is open, and the
+   * Shows a dialog whenever a camera has a new storage problem. Call this when the list of cameras opens, and the
    * returned function when the list closes.
    */
   start(): () => void {

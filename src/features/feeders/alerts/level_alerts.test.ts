@@ -39,7 +39,7 @@ it('alerts only after a program has fed this week, in the feeder’s time zone',
   // The program feeds at 8 am in Chicago: 13:00 UTC.
   expect(alertAt(Date.parse('2024-05-15T12:59:00Z'))).toBeUndefined()
   expect(alertAt(Date.parse('2024-05-15T13:01:00Z'))).toMatchObject({ event: 'lowFeedLevel' })
-  // Monday in UTC, but still Sunday of the same week in Chicago.
+  // A new week begins at midnight in Chicago, not in UTC.
   expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
   expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
   expect(findDueLowHopperAlert(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(

@@ -75,7 +75,7 @@ export function findDueLowHopperAlert(
   return isNew ? { feeder, event, timestamp } : undefined
 }
 
-/** The last scheduled feeding of this week, which starts on Monday. */
+/** The most recent scheduled feeding since Monday. */
 function latestFeeding(
   feeder: AppCameraModel,
   programs: readonly FeederProgramModel[],

@@ -338,7 +338,8 @@ const canceledSteps: readonly CalibrationEvent[] = [
 ]
 
 /**
- * Closes the page. A first calibration can be continued later; a recalibration is canceled, and the old levels stay.
+ * Returns a function that closes the page. The user can continue a first calibration later. A recalibration is
+ * canceled, and the old levels stay.
  */
 function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => void {
   const bloc = useDependency(CalibrationBloc)

@@ -7,7 +7,7 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
 import { feederCalibrationTexts as texts } from './calibration_texts'
 
-/** The analytics event of each step, with the reason if it shows an error. */
+/** The analytics event for each step. For steps that show an error, also the reason. */
 const eventOfStep: Partial<Record<CalibrationEvent, readonly [event: string, reason?: string]>> = {
   settingWeight: ['Calibrate_Hopper Size'],
   emptyLevel: ['Calibration_Set Empty Level'],

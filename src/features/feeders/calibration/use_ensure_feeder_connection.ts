@@ -12,7 +12,7 @@ import { feederCalibrationTexts } from './calibration_texts'
 const texts = feederCalibrationTexts.sync
 
 /**
- * For pages that send requests to a feeder. If the feeder's settings keep it from accepting requests, offers to turn on
+ * Makes sure that a feeder accepts requests from the page. If the feeder's settings prevent this, offers to turn on
  * "quick connect" and waits until that is active. Closes the page if the user declines or stops waiting, or if quick
  * connect can't be turned on.
  */

@@ -105,8 +105,7 @@ function Name({ program, feeder }: NameProps) {
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
   const newName = name.trim()
-  // The name that is being saved. Prevents a second save, since the field also loses the focus when the user leaves
-  // the page.
+  // The name that is being saved. Prevents a second request, since leaving the page can call `save` twice.
   const saving = useRef<string>(undefined)
   const save = async () => {
     if (!newName || newName === program.name) return setTyped(undefined)

@@ -13,7 +13,7 @@ import type { LiveViewStatePoller } from '../session/live_view_state_poller'
 interface ZoneState {
   /** Whether the user can turn the camera. False while it's already turning. */
   readonly isEnabled: boolean
-  /** The progress of the turn, from 0 to 1. */
+  /** The progress of the camera's turn, from 0 to 1. */
   readonly progress: number
   /**
    * Index of the direction that the camera shows or is turning to. The directions of a rotating camera are called

@@ -37,7 +37,7 @@ export class LiveVideoStreamStore {
     if (this.isRendering) this.#state.next({ ...this.#state.value, isRendering: false })
   }
 
-  /** Call this when the first picture of a stream is visible, or when its size has changed. */
+  /** Stores that the stream's picture is visible, and its aspect ratio. */
   onPicture(stream: MediaStream, { width, height }: { readonly width: number; readonly height: number }): void {
     if (stream !== this.#stream.value) return
     const ratio = width > 0 && height > 0 ? width / height : 1

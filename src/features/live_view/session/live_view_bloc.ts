@@ -34,7 +34,7 @@ import {
 import type { LiveViewRtcConnection } from './rtc_connection'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 
-/** Why a live view has ended. The user gets a matching message. */
+/** Why a live view has ended. Determines the message that the user sees. */
 export type LiveViewEndReason =
   | 'failed'
   | 'alreadyStarted'
@@ -84,8 +84,8 @@ export class LiveViewBloc {
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
   readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
-    // Called if the user hasn't confirmed within a block of five minutes that they're still watching. Ends the live
-    // view, except after the last block: `#onSecond` handles the end of the session.
+    // The user hasn't confirmed for five minutes that they're still watching, so end the live view. If its maximum
+    // duration is over anyway, `#onSecond` ends it.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)
@@ -179,7 +179,7 @@ export class LiveViewBloc {
     void this.#sendStop(isAutoFinish)
   }
 
-  /** Call this when the user leaves the live view or switches to another app. */
+  /** Ends the live view because the user leaves it or switches to another app. */
   leave(by: LiveViewExitMethod): void {
     if (this.#isStopped) return
     this.analytics.left(by, this.#status.value)

@@ -76,7 +76,7 @@ export class LiveViewVideoStartTimeoutController {
     if (!isRendering) this.#watchdog.start()
   }
 
-  /** Call this when there is a picture, or no connection any more. */
+  /** Stops waiting for a picture. Call this when there is one, or when the connection has ended. */
   stop(): void {
     this.#watchdog.stop()
   }

@@ -5,7 +5,7 @@ import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 import type { SignalingChannelEndpoints, SignalingChannelFinder } from './signaling_client'
 
 const answerTimeoutMs = 15_000
-/** Requests audio and video from the camera. All browsers support this older way. */
+/** Requests audio and video from the camera. Deprecated, but supported by all browsers. */
 const offerOptions: RTCOfferOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true }
 
 export interface RtcHandlers {
@@ -197,7 +197,7 @@ export class LiveViewRtcConnection {
     }
   }
 
-  /** Session descriptions and candidates contain secrets, so they must not be logged. */
+  /** Logs a text. It must not contain session descriptions or candidates, since these contain secrets. */
   #log(text: string): void {
     this.logger.log(text, 'network')
   }

@@ -17,7 +17,7 @@ import { getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 interface AllKindsArgument {
   readonly type: MarkerType
   readonly subtype: string
-  /** The types that the marker may change to. */
+  /** The marker types that the user can choose. Undefined if there is no restriction. */
   readonly allowed?: readonly MarkerType[] | undefined
   readonly onCategory: (type: MarkerType) => void
 }
@@ -25,10 +25,7 @@ interface AllKindsArgument {
 interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
-  /**
-   * Whether the user has chosen the `subtype` from the list of all types. If so, they haven't chosen a type, and
-   * `type` is the default for that subtype.
-   */
+  /** Whether the user has chosen a subtype without first choosing a type. `type` is then the subtype's default. */
   readonly isFromAll: boolean
 }
 

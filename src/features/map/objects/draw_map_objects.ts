@@ -51,7 +51,7 @@ const propertyZoom = 15
 /** Below this zoom, markers, lines and areas are hard to find. So the map zooms in when one of them is opened. */
 const minObjectZoom = 11
 const typingDebounceMs = 500
-/** Padding around a shape that is zoomed to fit. */
+/** Minimum space between a shape and the map's edges when the map moves to show the shape. */
 const shapePaddingPx = 32
 const sheetReason = 'sheet of an object'
 const walkReason = 'walk'
@@ -114,7 +114,7 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
     ),
   )
 
-  // Turns off the heat map when the user starts editing, because the heat map hides the markers that they need.
+  // Turns off the heat map when the user starts editing, because it hides the markers.
   disposables.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()

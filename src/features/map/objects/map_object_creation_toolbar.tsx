@@ -59,10 +59,7 @@ export function MapObjectCreationToolbar({ map }: { readonly map: MapController 
     if (isTurning) bloc.endCompassMode()
     start()
   }
-  /**
-   * Calls `start`. In demo mode, where nothing can be saved, shows a message instead, so that the user doesn't fill in
-   * a form for nothing.
-   */
+  /** Calls `start`. In demo mode, shows a message instead, because nothing can be saved. */
   const startUnlessDemo = (start: () => void) => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else start()

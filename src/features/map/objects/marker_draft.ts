@@ -147,8 +147,8 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 ]
 
 /**
- * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the
- * meantime.
+ * Merges the user's changes into `current`, which another phone has saved in the meantime. `opening` is the draft
+ * before the user's changes.
  */
 export function mergeConcurrentMarkerDraftChanges(
   draft: MarkerDraft,

@@ -143,8 +143,8 @@ function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
 }
 
 /**
- * Tracks what the user does with a single field of the form. Does nothing for new markers, since these events only
- * exist for saved markers.
+ * Sends an analytics event about a single field, if the form edits a saved marker. There are no such events for new
+ * markers.
  */
 export function trackMarkerFieldAnalyticsEvent(
   analytics: Analytics,

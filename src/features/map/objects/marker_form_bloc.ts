@@ -170,10 +170,7 @@ export class MarkerFormBloc {
     this.#set({ draft: { ...this.draft, ...fields } })
   }
 
-  /**
-   * Moves the marker to a place. Without a `place`, the marker stays where it is until the user types other coordinates
-   * in the form.
-   */
+  /** Moves the marker to `place`. If that's undefined, the user types the coordinates in the form instead. */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
     this.change(place ? formatMarkerDraftCoordinates(place) : {})

@@ -1,4 +1,4 @@
-/** Antlers are measured in eighths of an inch. The fractions aren't reduced: 4/8 stays 4/8. */
+/** Splits an antler measurement into whole inches and eighths. The eighths aren't reduced: 4/8 stays 4/8. */
 export function splitIntoEighths(inches = 0): { readonly whole: number; readonly eighths: number } {
   if (!Number.isFinite(inches) || inches < 0) return { whole: 0, eighths: 0 }
   const all = Math.round(inches * 8)

@@ -68,8 +68,8 @@ export class BuckScoringBloc {
   }
 
   /**
-   * Call this when the photo is shown or its details have changed. If a scoring is in progress on the server, waits for
-   * its result. If the score is finished, loads it. If the photo no longer has the tag for bucks, stops waiting.
+   * Loads a finished buck score, or waits for one that the server is still calculating. Stops waiting if the photo no
+   * longer has the tag for bucks. Call this when the photo is shown or its details have changed.
    */
   async syncWithItem(item: GalleryItemModel): Promise<void> {
     if (!this.gatekeeper.isOn('buckScoring')) return

@@ -46,7 +46,7 @@ export interface DeviceActivationProgress {
   readonly isConnectionLost: boolean
   /** Whether the camera erases its memory card or internal storage when the user switches it on. */
   readonly erasesStorage: boolean
-  /** Whether the user has prepared the device and agreed to erasing its storage. */
+  /** Whether the user has confirmed the checklist and, if necessary, agreed to erasing the device's storage. */
   readonly isPrepared: boolean
   /** Whether the battery type of a feeder has been chosen, now or earlier. */
   readonly hasBattery: boolean
@@ -124,7 +124,7 @@ export class ActivationUseCase {
     this.#pollNow()
   }
 
-  /** Call this when the device is ready to be switched on and the user has agreed that its storage may be erased. */
+  /** Confirms that the device is ready to be switched on, and that the user agrees to erase its storage. */
   confirmPreparation(): void {
     this.prepared.add(this.device.physicalDeviceIdentifier)
     this.#update({ isPrepared: true })
@@ -142,8 +142,8 @@ export class ActivationUseCase {
   }
 
   /**
-   * Polls immediately after the user has made a choice. If a poll is already in progress, does nothing, so that no
-   * request is sent twice. The next regular poll then uses the choice.
+   * Polls immediately. While another poll is in progress, waits for the next regular poll instead, so that no request
+   * is sent twice.
    */
   #pollUnlessPolling(): void {
     if (!this.#isPolling) this.#pollNow()
@@ -199,8 +199,8 @@ export class ActivationUseCase {
   }
 
   /**
-   * Loads what the server knows about the device's settings. Rejects if it's unclear whether there are any: if the app
-   * wrongly assumed none, it could reset a working device and erase its storage.
+   * Loads what the server knows about the device's settings. Rejects if this fails: wrongly assuming that there are
+   * none could erase the storage of a working device.
    */
   async #readSettings(signal: AbortSignal): Promise<SettingsInfo> {
     try {

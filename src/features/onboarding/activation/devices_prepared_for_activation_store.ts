@@ -12,7 +12,7 @@ const validForMs = 60 * 60_000
  */
 const preparedDevices = defineUserPreference('prepared_devices', z.record(z.string(), z.number()), {})
 
-/** Remembers which devices the user has prepared for activation. This includes the consent to erase the storage. */
+/** Remembers which devices the user has prepared for activation. The user has agreed to erase their storage. */
 export class DevicesPreparedForActivationStore {
   static readonly provided = provideInHomeScope(get => new DevicesPreparedForActivationStore(get(PreferenceStore)))
 
@@ -27,8 +27,8 @@ export class DevicesPreparedForActivationStore {
   }
 
   /**
-   * Forgets that the user has prepared the device for its activation. Call this when the device is active. If it's
-   * activated again later, the user then has to agree again that its storage is erased.
+   * Forgets that the user has prepared the device. Call this when the device is active. Before another activation,
+   * the user then has to agree again that the storage is erased.
    */
   forget(id: string): void {
     const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value

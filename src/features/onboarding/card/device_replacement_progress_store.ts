@@ -14,8 +14,8 @@ const Dismissal = z.object({
   newDevice: z.string(),
   oldDevice: z.string(),
   /**
-   * Whether the server was told that the user has dismissed the notice. From then on, none of the user's phones copies
-   * data to the new device anymore.
+   * Whether the server knows that the user has dismissed the notice. If so, the user's phones no longer copy data to
+   * the new device.
    */
   isTold: z.boolean(),
 })

@@ -137,8 +137,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     continueTransfer()
   }
   /**
-   * Lets the user choose another plan for the new device. The old plan is moved only after this choice, so that the
-   * user can still go back without any change.
+   * Lets the user choose another plan for the new device. The old device's plan and photos are only moved after this
+   * choice. Until then, the user can go back without any change.
    */
   const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')

@@ -71,7 +71,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? getQrReaderLoadProblem(readerState, isLate) : undefined)
-  // The scanner tries again by itself, so the user only has to wait.
+  // If the server doesn't respond, the scanner tries again by itself, so the user only has to wait.
   const problemText = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
   const statusText = problemText ?? (isChecking ? texts.checking : texts.scanHint)
   const switchLight = () => {

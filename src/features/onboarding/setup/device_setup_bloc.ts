@@ -46,7 +46,7 @@ export class DeviceSetupBloc {
     return this.#isPlacing
   }
 
-  /** Opens the unfinished steps of the setup, such as choosing a plan. Further calls do nothing. */
+  /** Opens the unfinished steps of the setup, such as choosing a plan. Only the first call has an effect. */
   async begin(): Promise<void> {
     if (this.#isLeading || !this.args.opensMissingSteps) return
     this.#isLeading = true

@@ -13,7 +13,7 @@ interface Importable {
   readonly isDone?: boolean
 }
 
-/** Lists the settings that will be or were copied. The result is true if the user confirms. */
+/** Lists the settings to copy and asks for confirmation. With `isDone`, lists the settings that were copied. */
 export function ImportableSettingsDialog({ argument, close }: DialogProps<Importable, boolean>) {
   const { title, settings, isDone = false } = argument
   return (

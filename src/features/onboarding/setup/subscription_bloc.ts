@@ -28,7 +28,6 @@ interface PlanProposal {
   readonly hasNoAlternative: boolean
 }
 
-/** There are no promotions for models from this number on. */
 const firstModelWithoutPromotions = 300
 
 /** Finds the plan to propose for a new device. If the device already has a plan, finds that one. */

@@ -40,8 +40,8 @@ export default function SimCardChoicePage({
     else {
       analytics.track('simInserted', { Carrier: carrierNames[carrier] })
       const chosen = { ...activation, carrier }
-      // If the device already had a SIM card, don't ask whether the device replaces another one: the user has decided
-      // that before.
+      // If the device already had a SIM card, the user has already decided whether it replaces an old device. So
+      // don't ask again.
       if (currentCarrier) return router.replace(deviceActivationRoute, { activation: chosen })
       feedback.clearMessage()
       setIsWorking(true)

@@ -21,7 +21,9 @@ const eventNames = {
   },
 } as const
 
-/** For these actions, only the question for a payment card is tracked, not the user's answer or the result. */
+/**
+ * For these actions, analytics only tracks that the app asks for a payment card, not the user's answer or the result.
+ */
 const actionsWithQuestionOnly: readonly PaymentCardPurpose['action'][] = [
   'profileCameraSubscription',
   'renew',

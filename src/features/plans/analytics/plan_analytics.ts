@@ -198,7 +198,7 @@ export class PlanAnalytics {
     }
   }
 
-  /** Tracks the reminder of the unlimited plan's benefits during onboarding. */
+  /** Tracks what users tap when onboarding reminds them of the unlimited plan's benefits. */
   trackReminder(step: 'Keep This Plan' | 'Continue to Switch' | 'Continue to Switch_Back', card: PlanCardModel): void {
     this.purchases.reporter?.reportStep(step, { card })
   }

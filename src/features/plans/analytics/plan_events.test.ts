@@ -49,8 +49,7 @@ describe('names of analytics events', () => {
     ['update', 'card-1', 'Success', ['Update Payment Method_Update_Save', 'Update Payment Method_Update_Success']],
     ['upgrade', 'card-1', 'agreed', []],
     ['renew', 'card-1', 'Cancel', []],
-    // Without a `source`, `checkCard` means that the receipt for a plan asks for a payment card. The app doesn't
-    // track this.
+    // `checkCard` is only tracked with a `source`.
     ['checkCard', 'card-1', 'Success', []],
   ] as const)('names the card events of %s, %s, %s', (action, cardId, step, names) => {
     expect(getPaymentCardPromptEventNames({ action }, cardId, step)).toEqual(names)

@@ -28,8 +28,9 @@ const pollLimitMs = 60_000
 const legacyFormDelayMs = 5000
 
 /**
- * `form`: the page is loading the form in an iframe. `missing`: the form didn't load. `ready`: the form can be used.
- * `saving`: the server is saving the card. `failed`: the card was rejected.
+ * `loading`: the app prepares the form, or the native app shows it. `form`: the page is loading the form in an
+ * iframe. `missing`: the form didn't load. `ready`: the form can be used. `saving`: the server is saving the card.
+ * `failed`: the card was rejected.
  */
 type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
 

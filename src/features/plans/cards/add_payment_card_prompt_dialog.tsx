@@ -12,7 +12,7 @@ interface CardQuestion {
   readonly action: string
 }
 
-/** Asks for a payment card, in the design of the new onboarding. */
+/** Asks the user to add or replace a payment card. Only used if the feature flag `newOnboardingFlow` is on. */
 export function AddPaymentCardPromptDialog({
   argument: { title, message, action },
   close,

@@ -108,8 +108,8 @@ export class AvailablePlansBloc {
   ): void {
     const { activeCameraPlan: currentPlan, camera, action } = this.args
     const offered = getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
-    // Don't offer bundles (plans for several devices) after a pause, where they aren't possible, or during onboarding,
-    // which sets up one device at a time.
+    // Don't offer bundles (plans for several devices) after a pause, because they aren't possible then. Onboarding
+    // doesn't offer them either, because it sets up one device at a time.
     const offersBundles = action !== 'changeSuspendedPlan' && !isPlanPurchasePartOfLargerFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value

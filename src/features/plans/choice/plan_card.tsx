@@ -89,8 +89,8 @@ function priceHint({ plan, entry, currencyCode, currentPrice }: PlanCardModel): 
   const at = tiers.findIndex(({ price }) => price === entry.price)
   const following = tiers[at + 1] ?? tiers.at(-1)
   if (!following) return undefined
-  // The price of the next camera. For the current plan, `entry.price` is already this price. For other plans, it's
-  // the price of the next tier.
+  // The price for one more camera. For the current plan, this is `entry.price`. For other plans, it's the price of
+  // the next tier.
   const next = currentPrice === undefined ? following.price : entry.price
   if (next === (currentPrice ?? entry.price)) return undefined
   return texts.secondCamera(formatMoney(calculatePriceWithVat(next, 1, entry), currencyCode))

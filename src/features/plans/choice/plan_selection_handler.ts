@@ -32,8 +32,8 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /**
- * Opens the next page after the user has selected a plan: the choice of a bundle's devices, the offer of live view,
- * or the receipt. Changes that cost nothing at first, such as removing live view, are made without a receipt.
+ * Continues after the user has selected a plan: opens the price overview, or a page that comes before it. Changes
+ * that need no payment now, such as removing live view, are made without a price overview.
  */
 export class PlanSelectionHandler {
   #hasContinued = false
@@ -64,7 +64,7 @@ export class PlanSelectionHandler {
     if (prepare && !(await prepare())) return
     const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(currentPlan)
-    // In analytics, choosing the plan that follows a pause has the same event names as choosing a first plan.
+    // Choosing a plan for the time after a pause has the same analytics events as choosing a device's first plan.
     const trackedAction = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
     analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
@@ -112,7 +112,7 @@ export class PlanSelectionHandler {
     if (isNewBundle(card)) await router.push(bundlePlanDeviceSelectionRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // The user has come back without paying: after a payment, this page would be closed, too.
+    // The user has come back without paying. A payment would have closed this page.
     this.#hasContinued = false
   }
 

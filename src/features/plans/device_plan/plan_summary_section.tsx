@@ -133,7 +133,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
       return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
     }
     case 'paused':
-      // If the SIM card was deactivated during the pause, it has to be activated before the plan.
+      // If the SIM card was deactivated during the pause, the user has to activate it before resuming the plan.
       return getDeviceSetupResumeMode(camera) ? (
         <Activate camera={camera} />
       ) : (

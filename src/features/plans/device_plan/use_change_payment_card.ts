@@ -19,7 +19,7 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
   const feedback = useDependency(Feedback)
   const isUnpaid = cameraPlan?.status === 'activeNotPaid'
 
-  /** Resolves to the plan's new card. */
+  /** Assigns the newly saved card to the plan. Resolves to this card. */
   const assignNewCard = async (
     card: CardModel | undefined,
     previousCards: Promise<readonly CardModel[] | undefined>,

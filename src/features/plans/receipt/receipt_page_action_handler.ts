@@ -51,7 +51,7 @@ export class ReceiptPageActionHandler {
     this.#analytics = get(PlanAnalytics)
   }
 
-  /** Whether to use the detailed receipt with a payment schedule: for a camera's plan, if the feature flag is on. */
+  /** Whether to show the price overview with a payment schedule: for a camera's plan, if the feature flag is on. */
   get showsSchedule(): boolean {
     const { args } = this
     const [camera] = args.kind === 'plan' ? args.cameras : []
@@ -60,7 +60,7 @@ export class ReceiptPageActionHandler {
     return isForCamera === true && this.get(Gatekeeper).isOn('newOnboardingFlow')
   }
 
-  /** Waits for the result of a pending purchase for the same device before offering a new one. */
+  /** If a purchase for the same device is still pending, waits for its result and shows it. */
   async finishPendingPurchase(): Promise<void> {
     const pending = this.bloc.pendingPurchase
     if (!pending || !this.bloc.isEditable) return
@@ -118,10 +118,7 @@ export class ReceiptPageActionHandler {
     void this.bloc.load()
   }
 
-  /**
-   * Closes all pages of the purchase. Otherwise the user would return to the page below the receipt and could buy the
-   * same thing again, although it may already be paid.
-   */
+  /** Closes all pages of the purchase, so that the user can't accidentally pay again from an earlier page. */
   readonly leave = (): void => {
     this.#hasEnded = true
     this.#hasLeft = true
@@ -263,7 +260,7 @@ export class ReceiptPageActionHandler {
     if (await askForPaymentCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
   }
 
-  /** Call this after the user has replaced the given card. Repeats the confirmed purchase with the new card. */
+  /** Repeats the confirmed purchase after the user has replaced the payment card `cardId`. */
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
@@ -291,8 +288,7 @@ export class ReceiptPageActionHandler {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
     AppLogger.w(`The purchase failed: ${error}`)
-    // If the server hasn't refused the payment, the error has happened before the order was sent. So nothing was
-    // charged.
+    // Any error other than a refusal by the server happens before the order is sent. So nothing was charged.
     if (!isRequestRefusedByServer(error))
       return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
@@ -338,7 +334,7 @@ export class ReceiptPageActionHandler {
         else router.finishFlow(planPurchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
-        // The app requests the video right after this, and the progress must not replace this message.
+        // Keep this message visible while the app requests the video. Otherwise, the progress would replace it.
         feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
           type: 'successful',
           staysDuringWork: true,

@@ -49,8 +49,8 @@ export type PaymentAttemptResult =
   | { readonly refusal: unknown }
   | PurchaseOutcome
   /**
-   * The user has agreed to the price of a single photo or video. The server charges it when the app requests it
-   * again.
+   * The user has agreed to the price of a single photo or video. The server charges this price when the app requests
+   * the photo or video again.
    */
   | 'agreed'
 
@@ -94,7 +94,7 @@ export class SubscriptionReceiptBloc {
     return this.#state.value.phase === 'choosing'
   }
 
-  /** A purchase for the same device whose result isn't known yet. It blocks new payments, even after a restart. */
+  /** An earlier purchase for these devices with an unknown result. It blocks new payments, even after a restart. */
   get pendingPurchase(): PendingPurchase | undefined {
     return this.get(PurchaseProcessor).pendingFor(this.#devices)
   }

@@ -19,7 +19,7 @@ import { ReceiptWithPaymentSchedule } from './receipt_with_payment_schedule'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { TermsCheckbox } from './terms_checkbox'
 
-/** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
+/** Shows what a purchase costs, now and later, and lets the user pay. */
 export default function SubscriptionReceiptPage({
   argument,
 }: PageProps<ReceiptArgumentsModel, PlanPurchasePageResult>) {

@@ -38,7 +38,8 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
       deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // If `isDone` is false, closing the page sends the event for a canceled survey. For a pause, it's always sent.
+    // Unless `isDone` is true, closing the page sends the event for a canceled survey. For a pause, this event is
+    // sent even if the user has answered.
     visit.isDone = isRemoval
     close(reason)
   }

@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { useDependency } from '../../../kernel/page_context'
 
-/** Returns a function that sends the reason for removing or pausing a device. Never rejects: the answer is optional. */
+/** Returns a function that sends the user's reason for removing or pausing a device. The function never rejects. */
 export function useSendDeviceOffboardingReason() {
   const cloud = useDependency(CloudProvider)
   const tokens = useDependency(TokenStorageUseCase)

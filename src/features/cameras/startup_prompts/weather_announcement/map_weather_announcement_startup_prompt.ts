@@ -9,10 +9,7 @@ import { mapWeatherFeatureAnnouncementRoute } from '../../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
 const weatherBanner = definePhoneWidePreference('weather_banner', z.boolean(), true)
-/**
- * The map layers that the page describes. The page is only shown to users who have all of these layers. Some of them
- * may be missing outside the US.
- */
+/** The page describes these map layers. It is only shown if all of them are available in the user's region. */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 
 export const startupPrompt: StartupPrompt = {

@@ -29,7 +29,7 @@ export function saveRecentMarkerKind(
   )
 }
 
-/** Remembers the kinds of several markers, to suggest them for new ones. The last marker has to be the newest. */
+/** Remembers the markers' kinds as suggestions for new markers. The last marker has to be the newest. */
 export function saveRecentMarkerKinds(
   choices: Pick<PreferenceStore, 'change'>,
   markers: readonly { readonly category: string }[],
@@ -42,8 +42,8 @@ export function saveRecentMarkerKinds(
 
 /**
  * Returns the three kinds that the marker form suggests. A kind that the user has just chosen comes first, then
- * recently used kinds, then the first kinds of the full list. `allowed` are the types that a saved marker may change
- * to.
+ * recently used kinds, then the first kinds of the full list. `allowed` contains the types that can be suggested.
+ * Undefined if there is no restriction.
  */
 export function getSuggestedMarkerKinds(
   recent: readonly RecentMarkerItem[],

@@ -55,7 +55,7 @@ export class MapObjectStore<T extends MapObject> {
     private readonly details: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
   ) {}
 
-  /** Call this just before requesting a list. Returns a function that applies the response. */
+  /** Returns a function that applies the response to a list request. Call this just before sending the request. */
   startListRequest(isUnfiltered: boolean): (listed: readonly T[]) => void {
     const requests = (isUnfiltered ? [this.list, this.all] : [this.list]).map(list => list.startRequest())
     return listed => {
@@ -77,8 +77,8 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   /**
-   * Creates an object. `attempts` are earlier versions that were sent to the server without a clear response. If the
-   * server has saved one of them, that one is updated, to avoid a duplicate.
+   * Creates an object. `attempts` are earlier versions that the server may have saved, although their responses were
+   * lost. If it has saved one, updates that object instead of creating a duplicate.
    */
   async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const savedAttempt = await this.#findAttempt(attempts)

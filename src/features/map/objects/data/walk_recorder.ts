@@ -99,7 +99,7 @@ export class WalkRecorder {
     this.#change(resumeWalkRecording(this.#walk))
   }
 
-  /** Deletes the path. Call this when it has been saved or discarded. */
+  /** Ends the recording and deletes the path. */
   async clear(): Promise<void> {
     this.#stopSensors()
     this.#walk = initialWalkRecording
