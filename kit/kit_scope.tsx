@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import { BackButtonHandler } from '../src/kernel/back_button'
+import { BackButtonHandlerStack } from '../src/kernel/back_button'
 import { Feedback } from '../src/kernel/feedback'
 import { DependencyScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
@@ -18,14 +18,14 @@ class KitNetwork extends PhoneNetworkStatus {
 
 function createKitScope(): DependencyScope {
   const scope = new DependencyScope('kit')
-  const backButton = new BackButtonHandler()
+  const backButton = new BackButtonHandlerStack()
   backButton.connect(window)
   return scope
-    .bind(BackButtonHandler, () => backButton)
+    .bind(BackButtonHandlerStack, () => backButton)
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(PhoneNetworkStatus, () => new KitNetwork())
-    .bind(Router, get => new Router(scope, get(BackButtonHandler)))
-    .bind(Feedback, get => new Feedback(get(BackButtonHandler), get(Router), () => 'usual'))
+    .bind(Router, get => new Router(scope, get(BackButtonHandlerStack)))
+    .bind(Feedback, get => new Feedback(get(BackButtonHandlerStack), get(Router), () => 'usual'))
 }
 
 /**

@@ -9,7 +9,7 @@ import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootDependencyScope } from './app/root_module'
 import { renewSessionsAndHandleLogouts } from './app/session_watcher'
 import { runAppStartupSteps } from './app/start_up'
-import { BackButtonHandler } from './kernel/back_button'
+import { BackButtonHandlerStack } from './kernel/back_button'
 import { startAccidentalDoubleTapFilter } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
@@ -22,10 +22,10 @@ const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
 renewSessionsAndHandleLogouts(root)
-// Handles a link in the page's URL, then resets the URL. This has to happen before `BackButtonHandler` adds history
-// entries, because they keep the current URL.
+// Handles a link in the page's URL, then resets the URL. This has to happen before `BackButtonHandlerStack` adds
+// history entries, because they keep the current URL.
 root.get(DeepLinkOpener).start()
-root.get(BackButtonHandler).connect(window)
+root.get(BackButtonHandlerStack).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)
 startAccidentalDoubleTapFilter(window, () => [pages.value, overlays.value, progress.value])

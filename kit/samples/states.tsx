@@ -4,7 +4,7 @@ import { RadialGradientErrorWidget } from '../../src/features/plans/radial_gradi
 import { createLoadedState, createLoadingState, type Loadable } from '../../src/kernel/state'
 import { Icon } from '../../src/widgets/icons/icon'
 import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
-import { LoadableRows } from '../../src/widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../src/widgets/states/loadable_rows_view'
 import { CommonErrorWidget, ErrorBar } from '../../src/widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../src/widgets/states/placeholders_and_shimmering_skeletons'
 import { MessageCenterLoadingWidget } from '../../src/widgets/states/skeletons'
@@ -29,7 +29,7 @@ function Screen({ children }: { readonly children: ReactNode }) {
 
 const Rows = ({ value }: { readonly value: Loadable<readonly string[]> }) => (
   <div style={{ display: 'flex', flex: 1, flexDirection: 'column' }}>
-    <LoadableRows
+    <LoadableRowsView
       value={value}
       failed="Your cameras didn’t load"
       image={Camera}
@@ -37,7 +37,7 @@ const Rows = ({ value }: { readonly value: Loadable<readonly string[]> }) => (
       empty={{ title: 'No cameras yet', action: { label: 'Add a camera', onTap: () => {} } }}
     >
       {all => all.join()}
-    </LoadableRows>
+    </LoadableRowsView>
   </div>
 )
 

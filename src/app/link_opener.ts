@@ -66,7 +66,7 @@ export class DeepLinkOpener {
   start(): void {
     const { pathname, href } = location
     if (pathname.startsWith(urlPathThatOpensApp)) {
-      // Only reset the URL. Keep the state of the history entry, in which `BackButtonHandler` stores a number.
+      // Only reset the URL. Keep the state of the history entry, in which `BackButtonHandlerStack` stores a number.
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }

@@ -7,7 +7,7 @@ import { deviceSettingsRoute } from '../features/settings/settings_routes'
 import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'
 import type { DependencyScope } from '../kernel/scope'
-import { AppServiceWorker } from '../platform/app_service_worker'
+import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { homeLayoutRoute } from './home/home_layout_route'
 
@@ -28,7 +28,7 @@ const workerPauseMs = 4000
 /** Prefetches the code of pages that the user will probably open next, so that they open at once, even offline. */
 export function prefetchLikelyPages(root: DependencyScope): void {
   const router = root.get(Router)
-  const worker = root.get(AppServiceWorker)
+  const worker = root.get(ServiceWorkerRegistrar)
   router.pages.subscribe(() => {
     const path = router.currentRoutePath
     const next = likelyNext.get(path)

@@ -7,8 +7,8 @@ import { InMemoryInstallAttributionClient, InstallAttributionClient } from '../d
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
-import { SessionUserProvider } from '../domain/session/session_user_provider'
-import { BackButtonHandler } from '../kernel/back_button'
+import { SessionAnalyticsUserProvider } from '../domain/session/session_analytics_user_provider'
+import { BackButtonHandlerStack } from '../kernel/back_button'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
@@ -42,16 +42,16 @@ export function createRootDependencyScope(): DependencyScope {
       appBuildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
     )
     .bind(InstallAttributionClient, () => new InMemoryInstallAttributionClient())
-    .bind(CurrentUserProvider, get => get(SessionUserProvider))
+    .bind(CurrentUserProvider, get => get(SessionAnalyticsUserProvider))
 
-    .bind(BackButtonHandler, () => new BackButtonHandler())
-    .bind(Router, get => new Router(root, get(BackButtonHandler), [homeLayoutRoute]))
+    .bind(BackButtonHandlerStack, () => new BackButtonHandlerStack())
+    .bind(Router, get => new Router(root, get(BackButtonHandlerStack), [homeLayoutRoute]))
     .bind(Feedback, get => {
       const situation = () => {
         if (get(SpecialModeUseCase).mode.value === 'demo') return 'demo'
         return get(ConnectivityUseCase).networkStatus.value ? 'usual' : 'offline'
       }
-      return new Feedback(get(BackButtonHandler), get(Router), situation)
+      return new Feedback(get(BackButtonHandlerStack), get(Router), situation)
     })
 }
 

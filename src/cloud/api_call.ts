@@ -65,7 +65,7 @@ type WithoutLostAnswer<T> = undefined extends T
   ? unknown
   : { readonly ifOutcomeUnknown?: 'repeat'; readonly alreadyAppliedCodes?: never }
 
-export function createApiCall<T = void>(
+export function defineApiCall<T = void>(
   method: Method,
   path: string,
   details: Details<T> & WithoutLostAnswer<T> = {} as Details<T> & WithoutLostAnswer<T>,

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../models/json_schemas'
 import type { AppLifeCycleState } from '../platform/life_cycle'
-import { createApiCall } from './api_call'
+import { defineApiCall } from './api_call'
 import { CloudProvider } from './cloud_provider'
 
 /** The changes that the simulated server has applied. */
@@ -40,14 +40,14 @@ const refused = (code: string) => new Response(JSON.stringify({ errors: [{ code 
 const gateway = () => new Response('<html>502 Bad Gateway</html>', { status: 502 })
 const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { status: 200 })
 
-const doneList = createApiCall('GET', '/api/done', { responseSchema: z.array(z.string()) })
-const add = createApiCall('POST', '/api/things', {
+const doneList = defineApiCall('GET', '/api/done', { responseSchema: z.array(z.string()) })
+const add = defineApiCall('POST', '/api/things', {
   body: 'thing',
   responseSchema: createOptionalSchema(z.array(z.string())),
   ifOutcomeUnknown: async ask => (await ask(doneList)).length > 0,
   alreadyAppliedCodes: ['Exists'],
 })
-const rename = createApiCall('PATCH', '/api/things/1', {
+const rename = defineApiCall('PATCH', '/api/things/1', {
   body: 'name',
   ifOutcomeUnknown: 'repeat',
   alreadyAppliedCodes: ['Exists'],
@@ -89,7 +89,7 @@ it.each([
 })
 
 it('doesn’t repeat an upload after minutes without progress', async () => {
-  const upload = createApiCall('POST', '/api/photos', {
+  const upload = defineApiCall('POST', '/api/photos', {
     body: new FormData(),
     idleTimeoutMs: 300_000,
     ifOutcomeUnknown: 'repeat',

@@ -5,7 +5,7 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { AppConfig } from '../kernel/app_config'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
-import { buildApiPath, createApiCall } from './api_call'
+import { buildApiPath, defineApiCall } from './api_call'
 import { deleteAccount, login } from './api_calls/session'
 import { CloudProvider } from './cloud_provider'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
@@ -40,7 +40,7 @@ function lastRequest() {
 describe('a request', () => {
   it('repeats the name for each item of a list, omits missing values, and can have a body with DELETE', async () => {
     const query = { 'ids[]': ['a', 'b'], none: undefined, empty: [], off: false, zero: 0 }
-    await cloud.send(createApiCall('DELETE', '/api/things', { query, body: ['x'] }))
+    await cloud.send(defineApiCall('DELETE', '/api/things', { query, body: ['x'] }))
     expect(lastRequest()).toMatchObject({
       address: '/api/things?ids%5B%5D=a&ids%5B%5D=b&off=false&zero=0',
       body: '["x"]',
@@ -51,7 +51,7 @@ describe('a request', () => {
   it.each(['../settings', 'a?b=c', 'a/b', '%2e%2e', 'x#y'])(
     'can’t reach another endpoint with %s in its path',
     async text => {
-      await cloud.send(createApiCall('GET', buildApiPath`/api/devices/${text}/settings`))
+      await cloud.send(defineApiCall('GET', buildApiPath`/api/devices/${text}/settings`))
       const { address } = lastRequest()
       expect(address).toBe(`/api/devices/${encodeURIComponent(text)}/settings`)
       expect(address.split('/')).toHaveLength(5)
@@ -66,13 +66,13 @@ describe('a request', () => {
     const empty = new Response(null, { status: 204 })
     Object.defineProperty(empty, 'body', { value: new Response('').body })
     fetchMock.mockResolvedValue(empty)
-    await cloud.send(createApiCall('POST', '/api/things'))
+    await cloud.send(defineApiCall('POST', '/api/things'))
   })
 
   it('goes to the current host, and identifies the app', async () => {
     AppConfig.hostUrl = 'https://eu.test'
     cloud.main.accessToken = 'secret-token'
-    await cloud.send(createApiCall('GET', '/api/x'))
+    await cloud.send(defineApiCall('GET', '/api/x'))
     expect(String(fetchMock.mock.lastCall?.[0])).toBe('https://eu.test/api/x')
     expect(Object.fromEntries(lastRequest().headers)).toMatchObject({
       authorization: 'Bearer secret-token',
@@ -83,7 +83,7 @@ describe('a request', () => {
 
   it('is sent in demo mode if it is for a third-party service', async () => {
     await cloud.setDemoMode(true)
-    await cloud.send(createApiCall('GET', '/places', { host: { baseUrl: () => 'https://places.example' } }))
+    await cloud.send(defineApiCall('GET', '/places', { host: { baseUrl: () => 'https://places.example' } }))
     await cloud.setDemoMode(false)
     expect(lastRequest().address).toBe('/places')
   })
@@ -108,8 +108,8 @@ it('repeats a read request when a lost connection is back, but not an upload tha
       answers.push(() => resolve(new Response('{}')))
     })
   })
-  const question = thinCloud.send(createApiCall('GET', '/api/things'))
-  const photo = thinCloud.send(createApiCall('POST', '/api/photos', { body: new FormData() }))
+  const question = thinCloud.send(defineApiCall('GET', '/api/things'))
+  const photo = thinCloud.send(defineApiCall('POST', '/api/photos', { body: new FormData() }))
   await vi.waitFor(() => expect(answers).toHaveLength(2))
   const comeBack = () => {
     online.next(false)
@@ -127,7 +127,7 @@ it('repeats a read request when a lost connection is back, but not an upload tha
 })
 
 describe('a response', () => {
-  const read = createApiCall('GET', '/api/x', { responseSchema: z.object({ n: z.number() }) })
+  const read = defineApiCall('GET', '/api/x', { responseSchema: z.object({ n: z.number() }) })
 
   it.each([
     [
@@ -168,7 +168,7 @@ it('logs no passwords, tokens or keys', async () => {
   fetchMock.mockImplementation(async () => new Response('{"secretKey":"secret-key","accessToken":"secret-token"}'))
   await cloud.send(login('jo@x.com', 'secret-pass'))
   await cloud.send(deleteAccount('jo@x.com', 'secret-pass', 'secret-token'))
-  await cloud.send(createApiCall('GET', '/api/v1/iot/liveview/100_1/state'))
+  await cloud.send(defineApiCall('GET', '/api/v1/iot/liveview/100_1/state'))
   fetchMock.mockImplementation(async () => new Response('{"errors":[]}', { status: 500 }))
   await cloud
     .send(deleteAccount('jo@x.com', 'secret-pass', 'secret-token'))

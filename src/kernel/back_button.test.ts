@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { BackButtonHandler } from './back_button'
+import { BackButtonHandlerStack } from './back_button'
 import { Feedback } from './feedback'
 import { defineRoute } from './route'
 import { Router } from './router'
@@ -50,7 +50,7 @@ const settled = () => vi.advanceTimersByTimeAsync(10)
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
 /** Adds a callback to the handler, and expects that pressing the back button once calls it once. */
-async function expectOnePress(button: BackButtonHandler, pressBack: () => void): Promise<void> {
+async function expectOnePress(button: BackButtonHandlerStack, pressBack: () => void): Promise<void> {
   const pressed = vi.fn()
   button.add(pressed)
   await settled()
@@ -59,12 +59,12 @@ async function expectOnePress(button: BackButtonHandler, pressBack: () => void):
   expect(pressed).toHaveBeenCalledOnce()
 }
 
-function open(button: BackButtonHandler): void {
+function open(button: BackButtonHandlerStack): void {
   const close = button.add(() => close())
 }
 
 it('prepares a history entry for each step back, since browsers skip entries that are added between two steps', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, pressBack } = makeWindow()
   button.connect(window)
   for (let count = 0; count < 3; count++) open(button)
@@ -80,7 +80,7 @@ it('prepares a history entry for each step back, since browsers skip entries tha
 })
 
 it('removes its history entries when the app closes something itself, and those from before a reload', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window } = makeWindow([null, 1, 2])
   button.connect(window)
   await settled()
@@ -95,7 +95,7 @@ it('removes its history entries when the app closes something itself, and those 
 })
 
 it('keeps a history entry for an item that refuses to close', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, pressBack } = makeWindow()
   button.connect(window)
   await expectOnePress(button, pressBack)
@@ -103,7 +103,7 @@ it('keeps a history entry for an item that refuses to close', async () => {
 })
 
 it('also removes the history entries of pages in a frame', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, showInFrame, pressBack } = makeWindow()
   button.connect(window)
   const closeForm = button.add(() => {})
@@ -121,7 +121,7 @@ it('also removes the history entries of pages in a frame', async () => {
 })
 
 it('handles a press once if it happens while the app is removing entries', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, pressBack } = makeWindow([null], 3000)
   button.connect(window)
   const pressed = vi.fn()
@@ -137,7 +137,7 @@ it('handles a press once if it happens while the app is removing entries', async
 })
 
 it('doesn’t change the history while the page is reloading', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window } = makeWindow()
   button.connect(window)
   const close = button.add(() => {})
@@ -150,7 +150,7 @@ it('doesn’t change the history while the page is reloading', async () => {
 })
 
 it('adds a history entry for an item that opens right after another one has closed, even in a slow browser', async () => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, pressBack } = makeWindow([null], 3000)
   button.connect(window)
   const closeMenu = button.add(() => {})
@@ -176,7 +176,7 @@ const closings: Readonly<Record<string, readonly [(opened: Opened) => unknown, s
 const cases = Object.keys(closings).flatMap(what => [50, 700, 3000].map(ms => [what, ms] as const))
 
 it.each(cases)('closes only %s if the browser takes %d ms for a step', async (what, stepMs) => {
-  const button = new BackButtonHandler()
+  const button = new BackButtonHandlerStack()
   const { window, pressBack } = makeWindow([null], stepMs)
   button.connect(window)
   const router = new Router(new DependencyScope('root'), button)

@@ -7,7 +7,7 @@ const reuseMs = 1000
  * Handlers of the phone's back button. Only the newest one is called: that of the open dialog, or else that of the top
  * page.
  */
-export class BackButtonHandler {
+export class BackButtonHandlerStack {
   readonly #handlers: Handler[] = []
   #changed: Handler = () => {}
 

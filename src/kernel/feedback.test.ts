@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { BackButtonHandler } from './back_button'
+import { BackButtonHandlerStack } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
 import { Feedback, type ToastMessageOptions } from './feedback'
@@ -14,7 +14,7 @@ const listRoute = defineRoute('/list', async () => ({ default: Nothing }))
 const itemRoute = defineRoute('/item', async () => ({ default: Nothing }))
 
 function make(situation: Situation = 'usual') {
-  const back = new BackButtonHandler()
+  const back = new BackButtonHandlerStack()
   const router = new Router(new DependencyScope('root'), back)
   router.navigate(listRoute)
   return { back, router, feedback: new Feedback(back, router, () => situation) }

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import type { BackButtonHandler } from './back_button'
+import type { BackButtonHandlerStack } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
 import type { PageStackEntry } from './page_stack_entry'
@@ -56,7 +56,7 @@ export interface ToastMessageAction {
   readonly onTap: () => void
 }
 
-export interface ToastMessage {
+export interface ToastMessageState {
   readonly id: number
   readonly text: string
   readonly type: MessageType
@@ -115,12 +115,12 @@ export const getChangeOutcomeUnknownMessage = ({ status }: AppFailure): string =
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly DialogOrSheet[]>([])
   readonly #progress = new BehaviorSubject<readonly LoadingOverlayState[]>([])
-  readonly #message = new BehaviorSubject<ToastMessage | undefined>(undefined)
+  readonly #message = new BehaviorSubject<ToastMessageState | undefined>(undefined)
   #last: { readonly text: string; readonly at: number; readonly page: PageStackEntry | undefined } = noMessage
   #lastId = 0
 
   constructor(
-    private readonly backButton: BackButtonHandler,
+    private readonly backButton: BackButtonHandlerStack,
     private readonly router: Router,
     /** Whether the app is offline or in demo mode. If so, most error messages only give this reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
@@ -136,7 +136,7 @@ export class Feedback {
     return this.#progress
   }
 
-  get message(): ObservableValue<ToastMessage | undefined> {
+  get message(): ObservableValue<ToastMessageState | undefined> {
     return this.#message
   }
 

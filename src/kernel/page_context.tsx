@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { BackButtonHandler } from './back_button'
+import { BackButtonHandlerStack } from './back_button'
 import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
 import type { DependencyGetter, DependencyKey, DependencyScope } from './scope'
@@ -103,7 +103,7 @@ export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<
  * page on top of this one closes, which would make it the newest handler.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
-  const backButton = useDependency(BackButtonHandler)
+  const backButton = useDependency(BackButtonHandlerStack)
   const handle = useEffectEvent(handler)
   useInsertionEffect(() => (isActive ? backButton.add(() => handle()) : undefined), [backButton, isActive])
 }

@@ -27,7 +27,7 @@ export interface LayoutRoute {
   }>
 }
 
-export interface RouteOptions {
+export interface RouteDefinitionOptions {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** Whether the page below stays visible, for example behind a banner. */
   readonly isTransparent?: boolean
@@ -41,7 +41,7 @@ export interface RouteOptions {
  * Defines a page: its path, a function that loads its code, and the types of its argument and result. The code is
  * loaded when the page is first opened.
  */
-export interface Route<Argument = void, Result = void> extends RouteOptions {
+export interface Route<Argument = void, Result = void> extends RouteDefinitionOptions {
   readonly kind: 'page'
   /** A path that begins with "./" is relative to the page it is opened from. */
   readonly path: string
@@ -51,7 +51,7 @@ export interface Route<Argument = void, Result = void> extends RouteOptions {
 export function defineRoute<Argument = void, Result = void>(
   path: string,
   load: () => Promise<PageModule<Argument, Result>>,
-  look: RouteOptions = {},
+  look: RouteDefinitionOptions = {},
 ): Route<Argument, Result> {
   return { kind: 'page', path, load: once(load), ...look }
 }

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { BackButtonHandler } from './back_button'
+import { BackButtonHandlerStack } from './back_button'
 import { defineLayoutRoute, defineRoute } from './route'
 import { Router } from './router'
 import { DependencyScope, provideInMultiPageFlowScope } from './scope'
@@ -22,11 +22,11 @@ const editRoute = defineRoute<{ name: string }, string>('./edit', async () => ({
 const confirmRoute = defineRoute<undefined, string>('/confirm', async () => ({ default: Page }))
 const signedOutRoute = defineRoute('/launch', async () => ({ default: Page }))
 
-let back: BackButtonHandler
+let back: BackButtonHandlerStack
 let router: Router
 
 beforeEach(() => {
-  back = new BackButtonHandler()
+  back = new BackButtonHandlerStack()
   router = new Router(new DependencyScope('root'), back, [home])
   router.navigate(listRoute)
 })
@@ -145,9 +145,9 @@ describe('Router', () => {
         made.push(new Notes())
         return made.at(-1) as Notes
       })
-      scope.bind(BackButtonHandler, makeOther)
+      scope.bind(BackButtonHandlerStack, makeOther)
       scope.get(Notes)
-      scope.get(BackButtonHandler)
+      scope.get(BackButtonHandlerStack)
     }
     void router.push(defineRoute('/fragile', async () => ({ default: Page, registerPageDependencies })))
     const page = router.pages.value.at(-1)

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
-import type { BackButtonHandler } from './back_button'
+import type { BackButtonHandlerStack } from './back_button'
 import { type ActiveMultiPageFlow, PageStackEntry } from './page_stack_entry'
-import { type LayoutRoute, type Route, type RouteOptions, resolveRelativeRoutePath } from './route'
+import { type LayoutRoute, type Route, type RouteDefinitionOptions, resolveRelativeRoutePath } from './route'
 import { DependencyScope, type MultiPageFlow } from './scope'
 import type { ObservableValue } from './state'
 
@@ -24,7 +24,7 @@ export class Router {
 
   constructor(
     root: DependencyScope,
-    private readonly backButton: BackButtonHandler,
+    private readonly backButton: BackButtonHandlerStack,
     private readonly shells: readonly LayoutRoute[] = [],
   ) {
     this.#rootScope = Promise.resolve(root)
@@ -143,7 +143,7 @@ export class Router {
     return this.#pages.value.find(page => page.flow?.flow === flow)
   }
 
-  #shellOf({ shellPath }: RouteOptions): LayoutRoute | undefined {
+  #shellOf({ shellPath }: RouteDefinitionOptions): LayoutRoute | undefined {
     return this.shells.find(({ path }) => path === shellPath)
   }
 

@@ -1,6 +1,6 @@
 import type { Observable, Subscription } from 'rxjs'
 import type { LocationCoordinates } from '../models/location_coordinates'
-import type { MapViewportChange } from './map_view'
+import type { MapMoveOptions } from './map_view'
 import { Throttler } from './throttler'
 
 interface FollowOptions {
@@ -16,7 +16,7 @@ export class MapCompassModeController {
 
   constructor(
     private readonly bearings: Observable<number>,
-    private readonly moveCamera: (move: MapViewportChange) => void,
+    private readonly moveCamera: (move: MapMoveOptions) => void,
     private readonly now?: () => number,
   ) {}
 

@@ -47,7 +47,7 @@ export interface MapViewport {
  * A change of the visible part of the map. Omitted values stay as they are. Paddings are the areas that sheets cover.
  * The map is centered in the remaining area.
  */
-export interface MapViewportChange {
+export interface MapMoveOptions {
   readonly point?: LocationCoordinates | undefined
   readonly zoom?: number | undefined
   readonly bearing?: number | undefined
@@ -170,7 +170,7 @@ export class MapView {
     leftPadding,
     bottomPadding,
     isAnimated = false,
-  }: MapViewportChange): void {
+  }: MapMoveOptions): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
@@ -207,7 +207,7 @@ export class MapView {
   }
 
   /** Moves the map temporarily, for example while a card is open. `moveBack` returns to the previous view. */
-  moveTemporarily(reason: string, move: MapViewportChange): void {
+  moveTemporarily(reason: string, move: MapMoveOptions): void {
     this.#savedViews.save(reason, this.destination)
     this.moveCamera({ ...move, isAnimated: true })
   }
@@ -216,7 +216,7 @@ export class MapView {
    * Moves the map back to where it was before `moveTemporarily`. Does nothing and returns false if the user has moved
    * the map since, or if a later temporary move hasn't ended.
    */
-  moveBack(reason: string, overrides: MapViewportChange = {}): boolean {
+  moveBack(reason: string, overrides: MapMoveOptions = {}): boolean {
     const view = this.#savedViews.take(reason)
     if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...overrides, isAnimated: true })
     return view !== undefined
@@ -240,7 +240,7 @@ export class MapView {
   /**
    * Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map.
    */
-  moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): MapViewportChange {
+  moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): MapMoveOptions {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()
     // Subtracts the current bottom padding, since the engine adds it again.

@@ -13,7 +13,7 @@ import {
   WebMOutputFormat,
 } from 'mediabunny'
 import { AppFailure } from '../kernel/failure'
-import type { AudioFormat, MotionJpegVideo } from './motion_jpeg'
+import type { AudioFormat, ParsedMotionJpegVideo } from './motion_jpeg'
 
 /**
  * The minimum size of a valid video. If the result is smaller, encoding has failed, even if the encoder reports
@@ -40,7 +40,7 @@ function toBlob({ format, target: { buffer } }: VideoFile): Blob {
 
 /** Converts a parsed Motion JPEG video into a format that this browser can encode, and therefore also play. */
 export async function convertMotionJpegVideo(
-  film: MotionJpegVideo,
+  film: ParsedMotionJpegVideo,
   onProgress: (done: number) => void,
   signal: AbortSignal,
 ): Promise<Blob> {

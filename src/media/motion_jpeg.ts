@@ -11,7 +11,7 @@ export interface AudioFormat {
 /** A part of the video file: an image or a piece of sound. */
 type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
-export interface MotionJpegVideo {
+export interface ParsedMotionJpegVideo {
   readonly width: number
   readonly height: number
   readonly picturesPerSecond: number
@@ -47,7 +47,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
 }
 
 /** Parses an AVI file with Motion JPEG video. Undefined for other files. */
-export function parseMotionJpegVideo(bytes: Uint8Array<ArrayBuffer>): MotionJpegVideo | undefined {
+export function parseMotionJpegVideo(bytes: Uint8Array<ArrayBuffer>): ParsedMotionJpegVideo | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (file.byteLength < 12 || file.getUint32(0) !== riff || file.getUint32(8) !== avi) return undefined
   let stream = -1

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { AppConfig } from '../kernel/app_config'
-import { AppServiceWorker } from '../platform/app_service_worker'
+import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { PlayableVideoUrlProvider } from './playable_video_url_provider'
 
 const token = {
@@ -27,7 +27,7 @@ beforeEach(() => {
     asked.push([url, authorization])
     return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
   })
-  source = new PlayableVideoUrlProvider(token as never, gatekeeper, new AppServiceWorker())
+  source = new PlayableVideoUrlProvider(token as never, gatekeeper, new ServiceWorkerRegistrar())
 })
 afterEach(() => void vi.unstubAllGlobals())
 

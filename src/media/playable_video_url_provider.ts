@@ -4,7 +4,7 @@ import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { provideInHomeScope } from '../kernel/scope'
-import { AppServiceWorker } from '../platform/app_service_worker'
+import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { toFullImageUrl } from '../utils/full_image_url'
 import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
@@ -29,7 +29,7 @@ export class PlayableVideoUrlProvider {
       new PlayableVideoUrlProvider(
         get(MediaTokenUseCase),
         get(Gatekeeper),
-        get(AppServiceWorker),
+        get(ServiceWorkerRegistrar),
         get(ConnectivityUseCase),
       ),
   )
@@ -40,7 +40,7 @@ export class PlayableVideoUrlProvider {
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
-    private readonly worker: AppServiceWorker,
+    private readonly worker: ServiceWorkerRegistrar,
     private readonly line?: ServerConnectionMonitor,
   ) {}
 

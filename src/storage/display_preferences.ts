@@ -18,4 +18,4 @@ export const measurementUnit = definePhoneWidePreference(
 export const galleryMode = definePhoneWidePreference('gallery_modes', z.enum(panoramaDisplayModes), 'instant')
 /** Whether the user wants to see frames around the animals on photos. */
 export const animalRecognitionBoxesPreference = definePhoneWidePreference('bounding_boxes_showing', z.boolean(), false)
-export const galleryGroupingPreference = definePhoneWidePreference('gallery_date_section', z.boolean(), true)
+export const galleryGroupedByDayPreference = definePhoneWidePreference('gallery_date_section', z.boolean(), true)

@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from '
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { provideInAppScope } from '../kernel/scope'
-import { createSharedDatabaseConnection } from '../platform/shared_database_connection'
+import { createReusedDatabaseConnectionGetter } from '../platform/reused_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
 export type JsonObject = Readonly<Record<string, unknown>>
@@ -45,7 +45,7 @@ export class KeyValueStore {
    * too.
    */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
-  readonly #connect = createSharedDatabaseConnection(onLost => this.#open(onLost))
+  readonly #connect = createReusedDatabaseConnectionGetter(onLost => this.#open(onLost))
   #owner: string | undefined = unread
   readonly #ahead = new Map<string, Promise<readonly Entry[] | undefined>>()
 

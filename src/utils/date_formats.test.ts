@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { parseCameraLocal } from './camera_time'
 import {
-  formatCaptureTime,
+  formatCaptureDateTime,
   formatDate,
   formatDateWithMonthName,
   formatEpochMilliseconds,
@@ -93,6 +93,6 @@ it.each([
   ['15:04', '03:04 pm'],
 ])('formats %s as %s on a phone with a 12-hour clock', (time, short) => {
   const wall = parseCameraLocal(`2024-05-31T${time}:00-05:00`)
-  expect(formatCaptureTime(wall, false)).toBe(`05/31/2024 ${time}`)
-  expect(formatCaptureTime(wall, true)).toBe(`05/31/2024 ${short}`)
+  expect(formatCaptureDateTime(wall, false)).toBe(`05/31/2024 ${time}`)
+  expect(formatCaptureDateTime(wall, true)).toBe(`05/31/2024 ${short}`)
 })

@@ -55,7 +55,7 @@ export function formatMapObjectDateTime(wall: LocalDateTime): string {
 }
 
 /** Time of a photo: "05/31/2024 03:04 pm". */
-export function formatCaptureTime(wall: LocalDateTime, twelveHours = shouldUse12HourClock()): string {
+export function formatCaptureDateTime(wall: LocalDateTime, twelveHours = shouldUse12HourClock()): string {
   return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
 }
 

@@ -4,9 +4,9 @@ import {
   decimalInputFilter,
   formatDelay,
   formatMinutesSeconds,
-  formatTimeOfDaySetting,
   parseMinutesSeconds,
   parseTimeOfDay,
+  serializeTimeOfDay,
 } from './setting_value_formats'
 
 it('parses the texts that it has formatted', () => {
@@ -15,7 +15,7 @@ it('parses the texts that it has formatted', () => {
   }
   expect([formatMinutesSeconds(7505), formatMinutesSeconds(-3)]).toEqual(['125:05', '00:00'])
   expect([75, 5, 120, 0].map(formatDelay)).toEqual(['1 min 15 s', '5 s', '2 min', '0 s'])
-  expect(formatTimeOfDaySetting(parseTimeOfDay('9:05'))).toBe('09:05')
+  expect(serializeTimeOfDay(parseTimeOfDay('9:05'))).toBe('09:05')
   expect(parseTimeOfDay('x:30')).toEqual({ hour: 0, minute: 30 })
   expect(() => parseTimeOfDay('0930')).toThrow('0930')
 })

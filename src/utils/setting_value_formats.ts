@@ -25,7 +25,7 @@ export function parseMinutesSeconds(text: string): number {
 }
 
 /** Formats a time of day in device settings: "09:05". */
-export function formatTimeOfDaySetting({ hour, minute }: TimeOfDay): string {
+export function serializeTimeOfDay({ hour, minute }: TimeOfDay): string {
   return `${padToTwoDigits(hour)}:${padToTwoDigits(minute)}`
 }
 

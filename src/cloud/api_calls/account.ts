@@ -1,6 +1,6 @@
 import { AppFailure } from '../../kernel/failure'
 import { serializeUserCountry, type UserCountryModel } from '../../utils/countries'
-import { type ApiCall, type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
+import { type ApiCall, type ApiCallSender, buildApiPath, defineApiCall } from '../api_call'
 import { login } from './session'
 
 export interface SignUpModelEu {
@@ -39,7 +39,7 @@ async function canSignIn(ask: ApiCallSender, email: string, password: string): P
 }
 
 export const signUp = (account: SignUpModelEu): ApiCall<void> =>
-  createApiCall('POST', '/api/v1/location-lookup/sign-up', {
+  defineApiCall('POST', '/api/v1/location-lookup/sign-up', {
     host: 'lookup',
     body: account,
     ifOutcomeUnknown: ask => canSignIn(ask, account.email, account.password),
@@ -47,14 +47,14 @@ export const signUp = (account: SignUpModelEu): ApiCall<void> =>
   })
 
 export const updateProfile = (changed: UpdateProfileModel) =>
-  createApiCall('PATCH', '/api/v1/user', { body: changed, ifOutcomeUnknown: 'repeat' })
+  defineApiCall('PATCH', '/api/v1/user', { body: changed, ifOutcomeUnknown: 'repeat' })
 
 /**
  * Changes the user's password. `wasRight` means that the phone knows that the current password is correct. If the
  * server rejects it nevertheless, the change has probably been applied already.
  */
 export const changePassword = (email: string, passwords: ChangePasswordModel, wasRight: boolean): ApiCall<void> =>
-  createApiCall('PUT', '/api/v1/users/password/change', {
+  defineApiCall('PUT', '/api/v1/users/password/change', {
     body: passwords,
     ifOutcomeUnknown: async ask => {
       // The response was lost, so find out which password is valid by signing in. Try the old one first: if it's
@@ -67,10 +67,10 @@ export const changePassword = (email: string, passwords: ChangePasswordModel, wa
 
 /** Tells the server that the user has changed a payment card, so that future charges use the new card details. */
 export const notifyPaymentProfileEdited = (cardId: string) =>
-  createApiCall('POST', buildApiPath`/api/v1/user-management/user/payment-profile-edited/${cardId}`, {
+  defineApiCall('POST', buildApiPath`/api/v1/user-management/user/payment-profile-edited/${cardId}`, {
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Tells the server the user's country, which determines their taxes, among other things. */
 export const sendUserCountry = (country: UserCountryModel) =>
-  createApiCall('POST', '/api/v1/user-management/user/location', { body: serializeUserCountry(country) })
+  defineApiCall('POST', '/api/v1/user-management/user/location', { body: serializeUserCountry(country) })

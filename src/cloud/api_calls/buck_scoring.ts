@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema, createSchemaWithFallback, defineServerEnum } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 const BuckScoringStatus = defineServerEnum({
   notStarted: 'NotStarted',
@@ -45,28 +45,28 @@ const BuckScoreResponseModel = z.object({
 export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
 
 /** A photo, and who owns its camera. */
-export interface BuckScoringPhoto {
+export interface BuckScoringPhotoReference {
   readonly imageGuid: string
   readonly deviceId: number
   readonly ownerUserId: number
 }
 
-const photoPath = ({ imageGuid, deviceId, ownerUserId }: BuckScoringPhoto) =>
+const photoPath = ({ imageGuid, deviceId, ownerUserId }: BuckScoringPhotoReference) =>
   buildApiPath`${imageGuid}/${deviceId}/${ownerUserId}`
 
 /** Starts scoring, or returns the status if it was started before. */
-export const estimateBuckScore = (photo: BuckScoringPhoto) =>
-  createApiCall('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
+export const estimateBuckScore = (photo: BuckScoringPhotoReference) =>
+  defineApiCall('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
     ifOutcomeUnknown: 'repeat',
     responseSchema: z.object({ status }),
   })
 
-export const getBuckScoringStatus = (photo: BuckScoringPhoto) =>
-  createApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, {
+export const getBuckScoringStatus = (photo: BuckScoringPhotoReference) =>
+  defineApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, {
     responseSchema: z.object({ status }),
   })
 
-export const getBuckScore = (photo: BuckScoringPhoto) =>
-  createApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, {
+export const getBuckScore = (photo: BuckScoringPhotoReference) =>
+  defineApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, {
     responseSchema: BuckScoreResponseModel,
   })

@@ -1,5 +1,5 @@
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { createApiCall, type ThirdPartyServerConfig } from '../api_call'
+import { defineApiCall, type ThirdPartyServerConfig } from '../api_call'
 
 /** Fields in the order that the service expects. */
 export interface BugReport {
@@ -22,7 +22,7 @@ export function sendBugReport(report: BugReport, attachment: File | undefined) {
   const body = new FormData()
   for (const [name, value] of Object.entries(report)) body.append(name, value)
   if (attachment) body.append('attachments', attachment)
-  return createApiCall('POST', '', {
+  return defineApiCall('POST', '', {
     host,
     headers: { 'x-api-key': appBuildTimeSettings.bugReportKey },
     body,

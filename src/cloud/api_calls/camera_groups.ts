@@ -1,9 +1,9 @@
 import { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 export const getGroups = () =>
-  createApiCall('GET', '/api/v1/device-management/group', {
+  defineApiCall('GET', '/api/v1/device-management/group', {
     responseSchema: createListResponseSchema(CameraGroupModel, 'group'),
   })
 
@@ -12,36 +12,36 @@ export const getGroups = () =>
  * group was created.
  */
 export const createGroup = (groupName: string) =>
-  createApiCall('POST', '/api/v1/device-management/group', {
+  defineApiCall('POST', '/api/v1/device-management/group', {
     body: { groupName },
     ifOutcomeUnknown: async ask => (await ask(getGroups())).some(({ name }) => name === groupName),
   })
 
 export const renameGroup = (groupId: number, groupName: string) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/device-management/group/${groupId}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/device-management/group/${groupId}`, {
     body: { groupName },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteGroup = (groupId: number) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/device-management/group/${groupId}`, { ifOutcomeUnknown: 'repeat' })
+  defineApiCall('DELETE', buildApiPath`/api/v1/device-management/group/${groupId}`, { ifOutcomeUnknown: 'repeat' })
 
 export const addDevicesToGroup = (groupId: number, ids: readonly string[]) =>
-  createApiCall('POST', buildApiPath`/api/v1/device-management/group/${groupId}/devices`, {
+  defineApiCall('POST', buildApiPath`/api/v1/device-management/group/${groupId}/devices`, {
     body: ids,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/device-management/group/${groupId}/devices`, {
+  defineApiCall('DELETE', buildApiPath`/api/v1/device-management/group/${groupId}/devices`, {
     body: ids,
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Changes the order of devices in a group. `ids` must contain all of them. */
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
-  createApiCall('POST', buildApiPath`/api/v1/device-management/group/${groupId}/ordered-devices`, {
+  defineApiCall('POST', buildApiPath`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
@@ -49,7 +49,7 @@ export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
 
 /** Changes the order of the user's groups. `groupIds` must contain all of them. */
 export const setGroupsOrder = (groupIds: readonly number[]) =>
-  createApiCall('POST', '/api/v1/device-management/group/ordered-groups', {
+  defineApiCall('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
@@ -57,7 +57,7 @@ export const setGroupsOrder = (groupIds: readonly number[]) =>
 
 /** Changes the order of the user's devices. `cloudIds` must contain all of them. */
 export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
-  createApiCall('POST', '/api/v1/device-management/ordered-devices', {
+  defineApiCall('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
     keepalive: true,
     ifOutcomeUnknown: 'repeat',

@@ -1,4 +1,4 @@
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /** Why a user has removed or paused a device. */
 export interface OffboardingSurveyModel {
@@ -9,4 +9,4 @@ export interface OffboardingSurveyModel {
 }
 
 export const sendCustomerMetrics = (answer: OffboardingSurveyModel) =>
-  createApiCall('POST', '/api/v1/customer-metrics', { body: { deviceTypeId: null, ...answer }, keepalive: true })
+  defineApiCall('POST', '/api/v1/customer-metrics', { body: { deviceTypeId: null, ...answer }, keepalive: true })

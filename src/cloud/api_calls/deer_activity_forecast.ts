@@ -1,7 +1,12 @@
 import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import {
+  createListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  truncatedNumberSchema,
+} from '../../models/json_schemas'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 // The deer forecast comes from a third-party service. Its values are in °F, mph, inches and inches of mercury.
 
@@ -61,7 +66,7 @@ const DailyForecast = z.object({
     z.object({ mph: createOptionalSchema(z.number()), dir: createOptionalSchema(z.string()) }),
   ),
   icon: createOptionalSchema(z.string()),
-  pop: createOptionalSchema(wholeNumberSchema),
+  pop: createOptionalSchema(truncatedNumberSchema),
   avgMslp: createOptionalSchema(z.number()),
   qpf24hr: numberIn('english'),
   sunrise: time,
@@ -104,7 +109,7 @@ interface ForecastQuestion {
 }
 
 export const getDeerActivityForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
-  createApiCall('GET', '/predictor/api/v1/predict', {
+  defineApiCall('GET', '/predictor/api/v1/predict', {
     host: { baseUrl: () => appBuildTimeSettings.forecastUrl },
     headers: { 'X-Api-Key': appBuildTimeSettings.forecastKey },
     query: { latitude: lat, longitude: lon, estrousDate, forecastDays: 3 },
@@ -113,7 +118,7 @@ export const getDeerActivityForecast = ({ lat, lon, estrousDate }: ForecastQuest
 
 /** Sets the date on which the rut (the deer's mating season) peaks at a camera's location. */
 export const setEstrousDate = (id: string, { month, day }: { readonly month: number; readonly day: number }) =>
-  createApiCall('PATCH', buildApiPath`/api/v4/device-management/devices/${id}/estrous-date`, {
+  defineApiCall('PATCH', buildApiPath`/api/v4/device-management/devices/${id}/estrous-date`, {
     body: { month, day },
     ifOutcomeUnknown: 'repeat',
   })

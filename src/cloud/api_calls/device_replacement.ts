@@ -1,7 +1,7 @@
 import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../models/camera/device_replacement'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 const replacements = '/api/v1/device-management/devices/replacement'
 
@@ -16,16 +16,16 @@ const pairQuery = ({ newDevice, oldDevice }: OldAndNewDeviceIds) => ({
 })
 
 export const getReplaceableDevices = () =>
-  createApiCall('GET', '/api/v1/device-management/devices/replaceable', {
+  defineApiCall('GET', '/api/v1/device-management/devices/replaceable', {
     responseSchema: createListResponseSchema(CameraModel, 'device'),
   })
 
 export const getDeviceReplacement = (id: number) =>
-  createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
+  defineApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
 /** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
 export const setReplacementTransferFlags = (pair: OldAndNewDeviceIds, flags: DeviceReplacementStepResults) =>
-  createApiCall('PUT', `${replacements}/transfer-flags`, {
+  defineApiCall('PUT', `${replacements}/transfer-flags`, {
     query: pairQuery(pair),
     body: flags,
     ifOutcomeUnknown: 'repeat',

@@ -10,9 +10,9 @@ import {
   createListResponseSchema,
   createOptionalSchema,
   createSchemaWithFallback,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 type SettingsJson = Readonly<Record<string, unknown>>
 
@@ -21,7 +21,7 @@ const pending = (settings: SettingsJson, timestamp: number) => ({ settings, stat
 
 /** Loads the settings of a device. Resolves to undefined if the server has none. */
 export const getDeviceSettings = (id: string) =>
-  createApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
+  defineApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
       createOptionalSchema(ListValuesModel),
       z.transform(answer => mergeAppliedAndPendingSettings(answer?.deviceSettings ?? [])),
@@ -39,7 +39,7 @@ interface SentSettings {
 
 /** Changes some settings of a device. Those that are missing in `settings` keep their values. */
 export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
-  createApiCall('PUT', buildApiPath`/api/v1/device-management/devices/${id}/settings`, {
+  defineApiCall('PUT', buildApiPath`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
     ifOutcomeUnknown: async ask => isThere(await ask(getDeviceSettings(id))),
     keepalive: true,
@@ -47,7 +47,7 @@ export const setDeviceSettings = (id: string, { settings, isThere }: SentSetting
 
 /** Resolves to the settings by device ID. Devices that the server doesn't return are missing. */
 export const getSettingsOfMultipleDevices = (ids: readonly string[]) =>
-  createApiCall('POST', '/api/v2/device-management/devices/settings', {
+  defineApiCall('POST', '/api/v2/device-management/devices/settings', {
     body: ids,
     isReadOnly: true,
     responseSchema: z.pipe(
@@ -69,7 +69,7 @@ export const getSettingsOfMultipleDevices = (ids: readonly string[]) =>
  * applied but the response was lost.
  */
 export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
-  createApiCall('PUT', '/api/v2/device-management/devices/settings', {
+  defineApiCall('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
     ifOutcomeUnknown: async ask => {
       const told = await ask(getSettingsOfMultipleDevices([...sent.keys()]))
@@ -83,15 +83,15 @@ export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSetti
 
 /** Capacity of a feeder's hopper in pounds, as its owner has entered it. */
 export const getHopperSize = (cloudId: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
+  defineApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
     responseSchema: z.pipe(
-      z.object({ hopperSize: createSchemaWithFallback(wholeNumberSchema, 0) }),
+      z.object({ hopperSize: createSchemaWithFallback(truncatedNumberSchema, 0) }),
       z.transform(({ hopperSize }) => hopperSize || undefined),
     ),
   })
 
 export const setHopperSize = (cloudId: number, pounds: number) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, {
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })

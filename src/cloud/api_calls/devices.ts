@@ -9,13 +9,13 @@ import {
 } from '../../models/camera/device_sync_model'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 // `id` is a device's `physicalDeviceIdentifier`, `cloudId` its number on the server.
 
 /** All devices of the user, including those shared by others. */
 export const getCameras = () =>
-  createApiCall('POST', '/api/v2/device-management/devices', {
+  defineApiCall('POST', '/api/v2/device-management/devices', {
     body: {},
     isReadOnly: true,
     responseSchema: createListResponseSchema(CameraModel, 'device'),
@@ -26,7 +26,7 @@ export const getCameras = () =>
  * left out, it would seem to be deleted.
  */
 export const getCamerasByIds = (ids: readonly string[]) =>
-  createApiCall('POST', '/api/v2/device-management/devices', {
+  defineApiCall('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: ids },
     isReadOnly: true,
     responseSchema: z.array(CameraModel),
@@ -43,38 +43,38 @@ export const getCameraById = (id: string) => ({
 
 /** Progress of the latest request to each device, such as a photo on demand. */
 export const getCameraStates = (ids: readonly string[]) =>
-  createApiCall('GET', '/api/v2/device-management/devices/state', {
+  defineApiCall('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
     responseSchema: createListResponseSchema(CameraStateModel, 'device state'),
   })
 
 /** Battery, signal, storage and so on of cameras and weather stations. For feeders, use `getFeederStatuses`. */
 export const getCameraStatuses = (ids: readonly string[]) =>
-  createApiCall('GET', '/api/v4/device-management/devices/status', {
+  defineApiCall('GET', '/api/v4/device-management/devices/status', {
     query: { 'physicalDeviceIdentifier[]': ids },
     responseSchema: DeviceStatusesModel,
   })
 
 /** The day on which the device was set up, as an ISO string. */
 export const getOnboardDate = (cloudId: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/device-management/device/${cloudId}/onboard-date`, {
+  defineApiCall('GET', buildApiPath`/api/v1/device-management/device/${cloudId}/onboard-date`, {
     responseSchema: createOptionalSchema(z.string()),
   })
 
 export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
-  createApiCall('GET', '/api/v1/device-management/issues/check', {
+  defineApiCall('GET', '/api/v1/device-management/issues/check', {
     query: { physicalDeviceId: id, troubleshootingItem: TroubleshootingTypeEnum.toWire(item) },
     responseSchema: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
 export const formatSd = (id: string) =>
-  createApiCall('POST', buildApiPath`/api/v1/device-management/devices/${id}/sd-card-format`, {
+  defineApiCall('POST', buildApiPath`/api/v1/device-management/devices/${id}/sd-card-format`, {
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Reports what the user did to devices, such as removing one. Resolves to the rejected actions. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
-  createApiCall('PUT', '/api/v1/device-management/devices/sync', {
+  defineApiCall('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(serializeDeviceSyncAction),
     ifOutcomeUnknown: 'repeat',
     keepalive: true,

@@ -4,10 +4,10 @@ import {
   isFeederCalibrationUnchanged,
   isMeasuring,
 } from '../../models/feeders/feeder_calibration'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 export const getFeederCalibration = (cloudId: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
+  defineApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
     responseSchema: FeederCalibrationStateModel,
   })
 
@@ -16,7 +16,7 @@ export const getFeederCalibration = (cloudId: number) =>
  * before the request. If the response is lost, a newer calibration shows that the feeder has measured.
  */
 const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
-  createApiCall('POST', `${buildApiPath`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
+  defineApiCall('POST', `${buildApiPath`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
     query,
     ifOutcomeUnknown: async ask => {
       const current = await ask(getFeederCalibration(cloudId))
@@ -42,7 +42,7 @@ export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel
   measure(cloudId, 'fill-hopper', former)
 
 export const cancelCalibration = (cloudId: number) =>
-  createApiCall('POST', buildApiPath`/api/v1/feeder/calibration/${cloudId}/cancel`, {
+  defineApiCall('POST', buildApiPath`/api/v1/feeder/calibration/${cloudId}/cancel`, {
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })

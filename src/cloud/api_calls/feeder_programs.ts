@@ -4,12 +4,12 @@ import {
   serializeFeederTimeSlot,
 } from '../../models/feeders/feeder_program'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 // Feeders are identified by their cloud IDs.
 
 export const getFeederPrograms = () =>
-  createApiCall('GET', '/api/v1/feeder/programs', {
+  defineApiCall('GET', '/api/v1/feeder/programs', {
     responseSchema: createListResponseSchema(FeederProgramModel, 'feeding program'),
   })
 
@@ -24,7 +24,7 @@ interface NewProgram {
  * isn't in `known`. If so, resolves to undefined.
  */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
-  createApiCall('PUT', '/api/v1/feeder/program', {
+  defineApiCall('PUT', '/api/v1/feeder/program', {
     body: { name, timeSlots: timeSlots.map(serializeFeederTimeSlot), feederIds },
     responseSchema: createOptionalSchema(FeederProgramModel),
     ifOutcomeUnknown: async ask =>
@@ -39,39 +39,39 @@ export const findNewlyCreatedFeederProgram = (
   programs.find(({ id, name }) => name === wanted && !known.some(each => each.id === id))
 
 export const renameFeederProgram = (programId: number, name: string) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}`, {
     body: { name },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteFeederProgram = (programId: number) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}`, {
+  defineApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}`, {
     ifOutcomeUnknown: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
   })
 
 export const assignFeederProgram = (feederId: number, programId: number) =>
-  createApiCall('PUT', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
+  defineApiCall('PUT', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Removes the program from this feeder only. */
 export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
+  defineApiCall('DELETE', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const activateFeederProgram = (feederId: number, programId: number, isActive: boolean) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
     query: { isActive },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
-  createApiCall('PUT', buildApiPath`/api/v1/feeder/program/${id}/timeslot`, {
+  defineApiCall('PUT', buildApiPath`/api/v1/feeder/program/${id}/timeslot`, {
     body: serializeFeederTimeSlot(slot),
     ifOutcomeUnknown: async ask => {
       const program = (await ask(getFeederPrograms())).find(each => each.id === id)
@@ -80,20 +80,20 @@ export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederP
   })
 
 export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
     body: serializeFeederTimeSlot(slot),
     ifOutcomeUnknown: 'repeat',
   })
 
 export const enableTimeSlot = (programId: number, slotId: string, enable: boolean) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
     query: { enable },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteTimeSlot = (programId: number, slotId: string) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+  defineApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['FeederProgramTimeSlotDoesntExist'],
   })

@@ -3,7 +3,7 @@ import { isFeederIdle } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 import { getFeederStates } from './feeders'
 
 // Feeders are identified by their cloud IDs.
@@ -13,7 +13,7 @@ import { getFeederStates } from './feeders'
  * twice.
  */
 export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
-  createApiCall('POST', '/api/v1/feeder/feed', {
+  defineApiCall('POST', '/api/v1/feeder/feed', {
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
     ifOutcomeUnknown: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
@@ -27,7 +27,7 @@ export type FeedUsagePeriodLength = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
 
 /** Amount of feed dispensed since `start`, a midnight in the feeder's local time. */
 export const getFeedUsage = (cloudId: number, range: FeedUsagePeriodLength, start: TimeWithUtcOffset) =>
-  createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/usage`, {
+  defineApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/usage`, {
     query: { range, startDate: zonedText(start) },
     responseSchema: FeedAnalyticsDto,
   })
@@ -40,6 +40,6 @@ const zonedText = (time: TimeWithUtcOffset): string =>
 
 /** Days until the hopper is empty. Rejects if none of the feeder's programs has a feeding time. */
 export const getFeedDaysLeft = (cloudId: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/days-left`, {
+  defineApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/days-left`, {
     responseSchema: FeedDaysLeftModel,
   })

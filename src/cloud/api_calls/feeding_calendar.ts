@@ -1,6 +1,6 @@
 import { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
 
@@ -10,7 +10,7 @@ export const getFeederProgramStatuses = (
   range: TimeSlotPeriod,
   date: Temporal.PlainDateTime,
 ) =>
-  createApiCall('GET', '/api/v1/feeder/program/status', {
+  defineApiCall('GET', '/api/v1/feeder/program/status', {
     query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
     responseSchema: createListResponseSchema(FeederProgramStatus, 'feeding status'),
   })

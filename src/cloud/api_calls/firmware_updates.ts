@@ -1,16 +1,16 @@
 import { FirmwareModel } from '../../models/camera/firmware_model'
 import { createOptionalSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 export const firmwareUpdate = (id: string) =>
-  createApiCall('PATCH', '/api/v1/device-management/devices/firmware/update', {
+  defineApiCall('PATCH', '/api/v1/device-management/devices/firmware/update', {
     body: [id],
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Resolves to the latest firmware for the device. Rejects if there is none. */
 export const getFirmware = (deviceType: string, imei: string) =>
-  createApiCall('GET', '/api/v1/firmware-management/firmware/metadata/current', {
+  defineApiCall('GET', '/api/v1/firmware-management/firmware/metadata/current', {
     query: { deviceType, imei },
     responseSchema: createOptionalSchema(FirmwareModel),
   })

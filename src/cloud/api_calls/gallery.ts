@@ -3,7 +3,7 @@ import type { FilterRequestModel } from '../../models/gallery/filter_request_mod
 import { GalleryItemModel, type MediaType } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 /** Selects which versions of the gallery's endpoints to use. All options are off by default. */
 export interface GalleryApiVersionOptions {
@@ -76,7 +76,7 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
 })
 
 export const getImages = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
+  defineApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
     isReadOnly: true,
     responseSchema: CloudImageListModel,
@@ -84,14 +84,14 @@ export const getImages = (request: FilterRequestModel, version: GalleryApiVersio
 
 /** Like `getImages`, but only for requests without a filter, and for the trash. */
 export const getImagesList = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
+  defineApiCall('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,
     isReadOnly: true,
     responseSchema: CloudImageListModel,
   })
 
 export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ignoreCache?: boolean } = {}) =>
-  createApiCall('POST', '/api/v3/file-manager/images/count', {
+  defineApiCall('POST', '/api/v3/file-manager/images/count', {
     query: { ignoreCache },
     body: request,
     isReadOnly: true,
@@ -100,36 +100,36 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
 
 /** Loads the newest photo or video of each camera. */
 export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
-  createApiCall('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
+  defineApiCall('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
 
 /** Resolves to an item with all its details, or to undefined if it was deleted. */
 export const getMediaById = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('GET', buildGalleryItemPath(version.shortUrls ? 'v3' : 'v2', image, version), {
+  defineApiCall('GET', buildGalleryItemPath(version.shortUrls ? 'v3' : 'v2', image, version), {
     responseSchema: createOptionalSchema(MediaItem),
   })
 
 export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', buildGalleryItemPath('v2', update, version), {
+  defineApiCall('PATCH', buildGalleryItemPath('v2', update, version), {
     body: toUpdateItemJson(update),
     ifOutcomeUnknown: 'repeat',
   })
 
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersionOptions = {}) =>
-  createApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
+  defineApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
     ifOutcomeUnknown: 'repeat',
     responseSchema: UpdatedImageListModel,
   })
 
 export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
-  createApiCall('DELETE', '/api/v1/file-manager/images', {
+  defineApiCall('DELETE', '/api/v1/file-manager/images', {
     body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Deletes all media that match the filter. */
 export const deleteUserImages = (request: FilterRequestModel) =>
-  createApiCall('DELETE', '/api/v3/file-manager/user-images', {
+  defineApiCall('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
     idleTimeoutMs: bulkChangeIdleTimeoutMs,
     ifOutcomeUnknown: 'repeat',
@@ -148,7 +148,7 @@ export const getOnDemandColorization = (
   imageType: MediaType = 'cameraPhoto',
   version: GalleryApiVersionOptions = {},
 ) =>
-  createApiCall('GET', `${buildGalleryItemPath('v3', image, version)}/on-demand-colorize`, {
+  defineApiCall('GET', `${buildGalleryItemPath('v3', image, version)}/on-demand-colorize`, {
     query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
     responseSchema: createOptionalSchema(OnDemandColorizationResponseModel),
   })
@@ -168,7 +168,7 @@ export const getLatestPanoramic = (
   searchType: 'Type360' | 'Type180',
   { shortUrls }: GalleryApiVersionOptions = {},
 ) =>
-  createApiCall('GET', buildApiPath`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
+  defineApiCall('GET', buildApiPath`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
     query: { searchType },
     responseSchema: ZoneDetectionLatestImagesModel,
   })

@@ -1,16 +1,16 @@
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 import { bulkChangeIdleTimeoutMs, type ImageIdModel, serializeImageId } from './gallery'
 
 /** Permanently deletes media from the trash. */
 export const trashImages = (images: readonly ImageIdModel[]) =>
-  createApiCall('DELETE', '/api/v1/file-manager/trash', {
+  defineApiCall('DELETE', '/api/v1/file-manager/trash', {
     body: images.map(serializeImageId),
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 export const restoreImages = (images: readonly ImageIdModel[]) =>
-  createApiCall('POST', '/api/v1/file-manager/trash/restore', {
+  defineApiCall('POST', '/api/v1/file-manager/trash/restore', {
     body: images.map(serializeImageId),
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['ImageNotFound'],
@@ -18,7 +18,7 @@ export const restoreImages = (images: readonly ImageIdModel[]) =>
 
 /** Permanently deletes everything in the trash, except for the media with these GUIDs. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
-  createApiCall('DELETE', '/api/v1/file-manager/trash/all', {
+  defineApiCall('DELETE', '/api/v1/file-manager/trash/all', {
     body: { exceptGuids },
     idleTimeoutMs: bulkChangeIdleTimeoutMs,
     ifOutcomeUnknown: 'repeat',
@@ -26,7 +26,7 @@ export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   })
 
 export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
-  createApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
+  defineApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
     body: { exceptGuids },
     idleTimeoutMs: bulkChangeIdleTimeoutMs,
     ifOutcomeUnknown: 'repeat',

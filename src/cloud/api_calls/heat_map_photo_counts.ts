@@ -5,14 +5,14 @@ import {
   createListSchema,
   createOptionalSchema,
   defineServerEnum,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /** How the server groups detections. */
 const Aggregation = defineServerEnum({ direction: 'Direction', tags: 'Tags' })
 
-const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: wholeNumberSchema })
+const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: truncatedNumberSchema })
 
 /** Photo counts of one camera, by direction or by tag. */
 export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
@@ -23,7 +23,7 @@ const HeatMapAggregationModel = z.object({
 })
 
 export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
-  createApiCall('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups-perdevice', {
+  defineApiCall('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups-perdevice', {
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,

@@ -1,11 +1,11 @@
-import { cardChargeApiCallOptions, createApiCall } from '../api_call'
+import { cardChargeApiCallOptions, defineApiCall } from '../api_call'
 import { buildGalleryItemPath, type GalleryApiVersionOptions, getMediaById, type ImageIdModel } from './gallery'
 
 /**
  * Requests the HQ version of a photo or video. With `force`, the user is charged if the plan has no HQ videos left.
  */
 export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/request`, {
+  defineApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/request`, {
     query: { force },
     ...(force && cardChargeApiCallOptions),
     ifOutcomeUnknown: async ask => {
@@ -18,4 +18,4 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryA
   })
 
 export const cancelHq = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
-  createApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })
+  defineApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })

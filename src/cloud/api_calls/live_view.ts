@@ -1,22 +1,22 @@
 import { LiveViewCredentialsModel, LiveViewStateModel } from '../../models/camera/live_view_models'
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { formatLocalTimeWithUtcOffset } from '../../utils/text'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
-export const startLiveView = (id: string) => createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/start`)
+export const startLiveView = (id: string) => defineApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/start`)
 
 export const getLiveViewCredentials = (id: string) =>
-  createApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/credentials`, {
+  defineApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/credentials`, {
     query: { createTemporaryTokens: true },
     responseSchema: LiveViewCredentialsModel,
   })
 
 export const getLiveViewState = (id: string) =>
-  createApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/state`, { responseSchema: LiveViewStateModel })
+  defineApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/state`, { responseSchema: LiveViewStateModel })
 
 /** Tells the server that the first frame of a live view has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
-  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/started`, {
+  defineApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/started`, {
     body: { timestamp: formatLocalTimeWithUtcOffset(new Date()) },
     ifOutcomeUnknown: 'repeat',
   })
@@ -26,14 +26,14 @@ export const notifyLiveViewStarted = (id: string) =>
  * drain its battery.
  */
 export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
-  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/stop`, {
+  defineApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/stop`, {
     body: { isAutoFinish, duration: formatTimeSpan(watchedSeconds) },
     keepalive: true,
   })
 
 /** Turns a rotating camera to one of its zones: the directions in which it can look, numbered from 1. */
 export const rotateLiveView = (id: string, zone: number) =>
-  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
+  defineApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 
 /**
  * How long an upload may take without an answer. The limit is high, because uploading a long log over a slow
@@ -46,5 +46,5 @@ export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)
   form.append('physicalDeviceIdentifier', id)
-  return createApiCall('POST', '/api/v1/upload-debug-log', { body: form, idleTimeoutMs: uploadLimitMs })
+  return defineApiCall('POST', '/api/v1/upload-debug-log', { body: form, idleTimeoutMs: uploadLimitMs })
 }

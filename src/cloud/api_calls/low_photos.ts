@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, wholeNumberSchema } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { createOptionalSchema, truncatedNumberSchema } from '../../models/json_schemas'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
 
@@ -8,9 +8,9 @@ const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
 export const LowRemainingPhotoModel = z.object({
   physicalDeviceIdentifier: z.string(),
   cameraName: z.string(),
-  leftAmount: wholeNumberSchema,
+  leftAmount: truncatedNumberSchema,
   /** End of the billing period, in seconds since 1970. */
-  expirationUnixDatetime: wholeNumberSchema,
+  expirationUnixDatetime: truncatedNumberSchema,
 })
 export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 
@@ -19,11 +19,11 @@ export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
  * camera until `acknowledgeLowPhotosNotification` is called for it.
  */
 export const checkLowRemainingPhotos = () =>
-  createApiCall('GET', `${subscriptions}/low-number-of-remaining-photos`, {
+  defineApiCall('GET', `${subscriptions}/low-number-of-remaining-photos`, {
     responseSchema: createOptionalSchema(LowRemainingPhotoModel),
   })
 
 export const acknowledgeLowPhotosNotification = (id: string) =>
-  createApiCall('POST', `${subscriptions}${buildApiPath`/${id}/low-photos-notification-acknowledge`}`, {
+  defineApiCall('POST', `${subscriptions}${buildApiPath`/${id}/low-photos-notification-acknowledge`}`, {
     ifOutcomeUnknown: 'repeat',
   })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /**
  * The server's configuration of the map services: `maps` and `thirdParties` contain URLs and keys, by the name of the
@@ -13,4 +13,4 @@ const MapConfiguratorModel = z.object({
 })
 
 export const getMapConfiguration = () =>
-  createApiCall('GET', '/api/v1/configurator-service/parameters', { responseSchema: MapConfiguratorModel })
+  defineApiCall('GET', '/api/v1/configurator-service/parameters', { responseSchema: MapConfiguratorModel })

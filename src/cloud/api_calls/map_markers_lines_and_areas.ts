@@ -9,7 +9,7 @@ import { MapShape, ShapeSoilData, serializeMapShape } from '../../models/map_obj
 import { MarkerModel, serializeMarker } from '../../models/map_objects/marker_model'
 import { MarkerImageModel } from '../../models/map_objects/marker_photo_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
+import { type ApiCallSender, buildApiPath, defineApiCall } from '../api_call'
 
 // Markers, lines and areas are all identified by a "marker ID". Each change to an object gives it a new ID.
 
@@ -25,7 +25,7 @@ const instantOf = (wall: string | undefined): string | null =>
   wall ? Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).toInstant().toString() : null
 
 export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
-  createApiCall('POST', `${base}/category/filter`, {
+  defineApiCall('POST', `${base}/category/filter`, {
     // Include the last minute up to its end. Otherwise, objects that were created in the current minute would be
     // missing.
     body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
@@ -34,17 +34,17 @@ export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   })
 
 export const getMapObjectCategories = () =>
-  createApiCall('GET', `${base}/categories`, {
+  defineApiCall('GET', `${base}/categories`, {
     responseSchema: createListResponseSchema(MapObjectCategoryModel, 'map object category'),
   })
 
 const Stats = z.object({ oldestMarker: createOptionalSchema(z.object({ createdDateTime: z.string() })) })
 
-export const getMapObjectsStats = () => createApiCall('GET', `${base}/stat`, { responseSchema: Stats })
+export const getMapObjectsStats = () => defineApiCall('GET', `${base}/stat`, { responseSchema: Stats })
 
 /** Loads a marker with all its details. Pass `ownerId` if it belongs to another user, who has shared its link. */
 export const getMarker = (markerId: string, ownerId?: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
+  defineApiCall('GET', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
     query: { ownerId },
     responseSchema: MarkerModel,
   })
@@ -59,7 +59,7 @@ const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean
  * then resolves to undefined, and the caller has to find the marker's ID in the list.
  */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
-  createApiCall('POST', `${base}/marker`, {
+  defineApiCall('POST', `${base}/marker`, {
     body: { markerId: null, ...serializeMarker(marker) },
     responseSchema: createOptionalSchema(MarkerModel),
     ifOutcomeUnknown: isListed('markers', isIt),
@@ -75,7 +75,7 @@ const NewId = createOptionalSchema(z.object({ markerId: z.string() }))
 const idHasChanged = ['MarkerNotFound']
 
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
     body: serializeMarker(marker),
     responseSchema: NewId,
     ifOutcomeUnknown: async ask => {
@@ -94,20 +94,20 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
  * have a new ID if another phone has changed it.
  */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
-  createApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
+  defineApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
     ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allMapObjectsFilter))),
     alreadyAppliedCodes: ['MarkerNotFound'],
   })
 
 /** Makes the object visible to everybody who has its link. */
 export const shareMapObject = (markerId: string) =>
-  createApiCall('POST', buildApiPath`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
+  defineApiCall('POST', buildApiPath`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
 
 /** Longer than the default timeout, since large photos take a while on a slow connection. */
 const uploadMs = 300_000
 
 const upload = (form: FormData) =>
-  createApiCall('POST', `${base}/upload-images`, {
+  defineApiCall('POST', `${base}/upload-images`, {
     body: form,
     idleTimeoutMs: uploadMs,
     ifOutcomeUnknown: 'repeat',
@@ -139,20 +139,20 @@ export function uploadSharedMarkerImages({ from, ownerId, to, imageIds }: Shared
 }
 
 export const getMapLineOrArea = (markerId: string, ownerId?: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/marker-management/maptool/${markerId}`, {
+  defineApiCall('GET', buildApiPath`/api/v1/marker-management/maptool/${markerId}`, {
     query: { ownerId },
     responseSchema: MapShape,
   })
 
 export const createMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
-  createApiCall('POST', `${base}/maptool`, {
+  defineApiCall('POST', `${base}/maptool`, {
     body: { markerId: null, ...serializeMapShape(tool) },
     responseSchema: createOptionalSchema(MapShape),
     ifOutcomeUnknown: isListed('mapTools', isIt),
   })
 
 export const updateMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
-  createApiCall('PATCH', buildApiPath`/api/v1/marker-management/maptool/${tool.markerId}`, {
+  defineApiCall('PATCH', buildApiPath`/api/v1/marker-management/maptool/${tool.markerId}`, {
     body: serializeMapShape(tool),
     responseSchema: NewId,
     ifOutcomeUnknown: isListed('mapTools', isIt),
@@ -160,7 +160,7 @@ export const updateMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
   })
 
 export const getMapToolSoilData = (markerId: string) =>
-  createApiCall('POST', buildApiPath`/api/v1/marker-management/maptool/soildata/${markerId}`, {
+  defineApiCall('POST', buildApiPath`/api/v1/marker-management/maptool/soildata/${markerId}`, {
     isReadOnly: true,
     responseSchema: ShapeSoilData,
   })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 const MediaTokenExpiryResponse = z.object({
   accessToken: createOptionalSchema(z.string()),
@@ -10,7 +10,7 @@ const MediaTokenExpiryResponse = z.object({
 
 /** Token for the URLs of photos and videos on the media host. */
 export const requestCloudFrontToken = () =>
-  createApiCall('POST', '/api/v1/cloudfront-token', {
+  defineApiCall('POST', '/api/v1/cloudfront-token', {
     body: { useAuthCookie: false },
     responseSchema: MediaTokenExpiryResponse,
   })

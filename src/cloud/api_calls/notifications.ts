@@ -1,22 +1,22 @@
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 const pushChannel = (channelId: string) => ({ channelId, platform: 'Android', isQuarrowCam: true })
 
 export const addPushEndpoint = (channelId: string) =>
-  createApiCall('POST', '/api/v1/notification-manager/channel', {
+  defineApiCall('POST', '/api/v1/notification-manager/channel', {
     body: pushChannel(channelId),
     ifOutcomeUnknown: 'repeat',
   })
 
 export const removePushEndpoint = (channelId: string) =>
-  createApiCall('DELETE', '/api/v1/notification-manager/channel', {
+  defineApiCall('DELETE', '/api/v1/notification-manager/channel', {
     query: pushChannel(channelId),
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Resets the number of new photos of each camera, which the server counts for its notifications. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
-  createApiCall('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
+  defineApiCall('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },
     ifOutcomeUnknown: 'repeat',
   })
@@ -27,14 +27,14 @@ interface DeviceNotifications {
 }
 
 export const setDevicesNotificationSettings = (devices: readonly DeviceNotifications[]) =>
-  createApiCall('PUT', '/api/v1/device-notification/devices', {
+  defineApiCall('PUT', '/api/v1/device-notification/devices', {
     body: { devices },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const setUserNotificationSettings = (isPushNotificationEnabled: boolean) =>
-  createApiCall('PATCH', '/api/v1/device-notification/user', {
+  defineApiCall('PATCH', '/api/v1/device-notification/user', {
     body: { isPushNotificationEnabled },
     keepalive: true,
     ifOutcomeUnknown: 'repeat',

@@ -1,6 +1,6 @@
 import type { CameraModel } from '../../models/camera/camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
-import { type AppliedChangeChecker, buildApiPath, createApiCall } from '../api_call'
+import { type AppliedChangeChecker, buildApiPath, defineApiCall } from '../api_call'
 import { getCameraById } from './devices'
 
 /** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
@@ -48,7 +48,7 @@ const isTrueOf =
 
 /** Requests the activation of the SIM card by the carrier, which takes minutes. */
 export const activateDevice = (category: string, device: OnboardModel) =>
-  createApiCall('POST', buildApiPath`/api/v1/${category}/onboard/activate`, {
+  defineApiCall('POST', buildApiPath`/api/v1/${category}/onboard/activate`, {
     body: device,
     ifOutcomeUnknown: isTrueOf(
       device.physicalDeviceIdentifier,
@@ -61,7 +61,7 @@ export const activateDevice = (category: string, device: OnboardModel) =>
 
 /** Tells the server to expect the device, which registers itself when it is switched on. */
 export const startOnboarding = (category: string, device: OnboardModel) =>
-  createApiCall('POST', buildApiPath`/api/v1/${category}/onboard/start`, {
+  defineApiCall('POST', buildApiPath`/api/v1/${category}/onboard/start`, {
     body: device,
     ifOutcomeUnknown: isTrueOf(device.physicalDeviceIdentifier, ({ lifecycleState }) =>
       ['onboarding', 'active'].includes(lifecycleState),

@@ -1,11 +1,11 @@
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /**
  * Sends the user a link for a new password. The request contains the email address twice, since older versions of the
  * server read it from the body instead of the query.
  */
 export const resetPassword = (email: string) =>
-  createApiCall('POST', '/api/v1/location-lookup/users/password/reset', {
+  defineApiCall('POST', '/api/v1/location-lookup/users/password/reset', {
     host: 'lookup',
     query: { email },
     body: { email },

@@ -2,22 +2,22 @@ import { createListResponseSchema } from '../../models/json_schemas'
 import { BillingHistoryModel } from '../../models/plans/bills_and_bill_lines'
 import { CardModel } from '../../models/plans/payment_card_model'
 import { PaymentStatusModel } from '../../models/plans/payment_models'
-import { cardChargeApiCallOptions, createApiCall } from '../api_call'
+import { cardChargeApiCallOptions, defineApiCall } from '../api_call'
 
 const user = '/api/v1/user-management'
 
 /** Loads the user's payment cards, the default card first. */
 export const getCards = () =>
-  createApiCall('GET', `${user}/user/cards`, { responseSchema: createListResponseSchema(CardModel, 'payment card') })
+  defineApiCall('GET', `${user}/user/cards`, { responseSchema: createListResponseSchema(CardModel, 'payment card') })
 
 export const checkPaymentStatus = () =>
-  createApiCall('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
+  defineApiCall('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
 
 export const repayArrears = (paymentCardId: string) =>
-  createApiCall('POST', '/api/v4/subscription-management/repay-arrears', {
+  defineApiCall('POST', '/api/v4/subscription-management/repay-arrears', {
     ...cardChargeApiCallOptions,
     query: { paymentCardId },
   })
 
 export const getBillingHistory = () =>
-  createApiCall('GET', `${user}/report/billing-history`, { responseSchema: BillingHistoryModel })
+  defineApiCall('GET', `${user}/report/billing-history`, { responseSchema: BillingHistoryModel })

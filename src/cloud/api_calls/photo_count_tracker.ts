@@ -5,9 +5,9 @@ import {
   createListSchema,
   createOptionalSchema,
   defineServerEnum,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /** How the server groups photos when it counts them. */
 const Aggregation = defineServerEnum({
@@ -29,7 +29,7 @@ export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
 const TrackerGroupInfoModel = z.object({
   startDate: createOptionalSchema(z.string()),
   value: createOptionalSchema(z.string()),
-  count: wholeNumberSchema,
+  count: truncatedNumberSchema,
 })
 
 export type TrackerGroupModel = z.infer<typeof TrackerGroupModel>
@@ -39,7 +39,7 @@ const TrackerGroupModel = z.object({
 })
 
 export const getTrackerGroups = (filter: FilterRequestModel) =>
-  createApiCall('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups', {
+  defineApiCall('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups', {
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,

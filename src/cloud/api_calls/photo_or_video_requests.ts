@@ -1,7 +1,7 @@
 import { getMillisecondsSince } from '../../kernel/clock'
 import { isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/current_camera_activity'
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
-import { buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
+import { buildApiPath, cardChargeApiCallOptions, defineApiCall } from '../api_call'
 import { getCameraStates } from './devices'
 
 /**
@@ -17,7 +17,7 @@ const minResponseMs = 10_000
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
   const askedAt = Date.now()
   const isForced = force && isVideoRequest(type)
-  return createApiCall('POST', buildApiPath`/api/v1/device-management/iot/${id}/ondemand`, {
+  return defineApiCall('POST', buildApiPath`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: isForced },
     ...(isForced && cardChargeApiCallOptions),
     keepalive: true,

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 // Searches places by name with the maps service. All requests of one search page share a session token.
 
@@ -19,7 +19,7 @@ const PlaceSuggestion = z.pipe(
 
 /** Suggestions, nearest first. */
 export const suggestPlaces = (text: string, session: string, near: LocationCoordinates) =>
-  createApiCall('GET', '/search/searchbox/v1/suggest', {
+  defineApiCall('GET', '/search/searchbox/v1/suggest', {
     host,
     idleTimeoutMs,
     query: {
@@ -40,7 +40,7 @@ export const suggestPlaces = (text: string, session: string, near: LocationCoord
 const Feature = z.object({ geometry: z.object({ coordinates: z.tuple([z.number(), z.number()], z.number()) }) })
 
 export const getPlaceCoordinates = (id: string, session: string) =>
-  createApiCall('GET', buildApiPath`/search/searchbox/v1/retrieve/${id}`, {
+  defineApiCall('GET', buildApiPath`/search/searchbox/v1/retrieve/${id}`, {
     host,
     idleTimeoutMs,
     query: { access_token, session_token: session },

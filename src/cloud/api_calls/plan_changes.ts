@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { type AppliedChangeChecker, buildApiPath, cardChargeApiCallOptions, createApiCall } from '../api_call'
+import { type AppliedChangeChecker, buildApiPath, cardChargeApiCallOptions, defineApiCall } from '../api_call'
 
 // Requests that change a device's plan. Devices are identified by their `physicalDeviceIdentifier`, even if the path
 // seems to expect the ID of a subscription.
@@ -30,7 +30,7 @@ const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
 
 /** Buys a plan for a device. A successful response without payment details still means that the plan was bought. */
 export const addCameraPlan = (plan: AddCameraPlanModel) =>
-  createApiCall('PUT', '/api/v2/subscription-management/camera-subscriptions', {
+  defineApiCall('PUT', '/api/v2/subscription-management/camera-subscriptions', {
     ...cardChargeApiCallOptions,
     body: planBody(plan),
     responseSchema: createOptionalSchema(SubscriptionPaymentResultModel),
@@ -44,7 +44,7 @@ interface AddBundlePlanModel {
 }
 
 export const addBundlePlan = (bundle: AddBundlePlanModel) =>
-  createApiCall('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
+  defineApiCall('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
     ...cardChargeApiCallOptions,
     body: bundle,
     responseSchema: createOptionalSchema(BundlePaymentResultModel),
@@ -52,7 +52,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
 
 /** Buys additional transmissions. Never repeat this request: each one buys another package. */
 export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
-  createApiCall('PUT', '/api/v1/user-management/buy-additional-package', {
+  defineApiCall('PUT', '/api/v1/user-management/buy-additional-package', {
     ...cardChargeApiCallOptions,
     body: { paymentCardId, additionalTransmissions },
   })
@@ -62,14 +62,14 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
  * response, `wasAdded` checks whether the feature was added. Only pass it if the feature is already paid.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: AppliedChangeChecker) =>
-  createApiCall(
+  defineApiCall(
     'POST',
     buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
     wasAdded ? { ifOutcomeUnknown: wasAdded } : cardChargeApiCallOptions,
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>
-  createApiCall(
+  defineApiCall(
     'DELETE',
     buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
     { ifOutcomeUnknown: 'repeat' },
@@ -77,14 +77,14 @@ export const removeFeatureSubscription = (device: string, featureId: number) =>
 
 /** Pauses the plan for `period` months after the paid billing period. 0 means until the user resumes it. */
 export const unsubscribeCameraPlan = (device: string, period = 0) =>
-  createApiCall('DELETE', buildApiPath`/api/v3/subscription-management/camera-subscriptions/${device}`, {
+  defineApiCall('DELETE', buildApiPath`/api/v3/subscription-management/camera-subscriptions/${device}`, {
     query: { period },
     ifOutcomeUnknown: 'repeat',
   })
 
 /** Changes how long a plan is paused: `period` months. This is possible before and during the pause. */
 export const updateReactivationPeriod = (device: string, period: number) =>
-  createApiCall(
+  defineApiCall(
     'PUT',
     buildApiPath`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`,
     {
@@ -95,7 +95,7 @@ export const updateReactivationPeriod = (device: string, period: number) =>
 
 /** Selects the plan with which the device continues after the pause. */
 export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
-  createApiCall('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
+  defineApiCall('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
     body: planBody(plan),
     ifOutcomeUnknown: 'repeat',
   })
@@ -107,20 +107,20 @@ export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
 const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
 
 export const cancelUnsubscribing = (device: string) =>
-  createApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-unsubscribing`}`, cancelling)
+  defineApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-unsubscribing`}`, cancelling)
 
 export const cancelDowngrading = (device: string) =>
-  createApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-downgrading`}`, cancelling)
+  defineApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-downgrading`}`, cancelling)
 
 /** Changes the card that pays for the device's plan. The body is only the card's ID, not an object. */
 export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
-  createApiCall('PATCH', `${subscriptions}${buildApiPath`/${device}/payment-card`}`, {
+  defineApiCall('PATCH', `${subscriptions}${buildApiPath`/${device}/payment-card`}`, {
     body: cardId,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
-  createApiCall('POST', `${subscriptions}/transfer`, {
+  defineApiCall('POST', `${subscriptions}/transfer`, {
     body: {
       OldDevicePhysicalIdentifier: oldDevice,
       NewDevicePhysicalIdentifier: newDevice,

@@ -1,19 +1,19 @@
 import { createListResponseSchema } from '../../models/json_schemas'
 import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 
 // Available plans and their prices.
 
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 export const getBasicCameraPlans = () =>
-  createApiCall('GET', basic, {
+  defineApiCall('GET', basic, {
     responseSchema: createListResponseSchema(BasicCameraPlanModel, 'plan of the catalogue'),
   })
 
 export const getBasicCameraPlanById = (id: number) =>
-  createApiCall('GET', `${basic}${buildApiPath`/${id}`}`, { responseSchema: BasicCameraPlanModel })
+  defineApiCall('GET', `${basic}${buildApiPath`/${id}`}`, { responseSchema: BasicCameraPlanModel })
 
 export interface PlanPriceQuery {
   readonly device: string
@@ -26,7 +26,7 @@ export interface PlanPriceQuery {
 }
 
 export const getSubscriptionPrice = ({ device, planId, months, cardId, promoCodes, feature }: PlanPriceQuery) =>
-  createApiCall('GET', '/api/v2/subscription-management/price', {
+  defineApiCall('GET', '/api/v2/subscription-management/price', {
     query: {
       'CameraSubscription.PhysicalDeviceIdentifier': device,
       'CameraSubscription.Duration': months,
@@ -40,7 +40,7 @@ export const getSubscriptionPrice = ({ device, planId, months, cardId, promoCode
   })
 
 export const getAdditionalVideoPackagePrice = (device: string, cardId: string | undefined, packageCount: number) =>
-  createApiCall('GET', '/api/v2/subscription-management/price', {
+  defineApiCall('GET', '/api/v2/subscription-management/price', {
     query: {
       'CameraSubscription.PhysicalDeviceIdentifier': device,
       'CameraSubscription.PaymentCardId': cardId,
@@ -55,13 +55,13 @@ export const getBundlePrice = (
   cardId: string | undefined,
   promoCodes: readonly string[] = [],
 ) =>
-  createApiCall('GET', '/api/v4/subscription-management/bundle/price', {
+  defineApiCall('GET', '/api/v4/subscription-management/bundle/price', {
     query: { 'physicalDeviceIdentifiers[]': devices, PaymentCardId: cardId, 'promoCodes[]': promoCodes },
     responseSchema: SubscriptionPaymentSummaryModel,
   })
 
 export const getBillingDate = (cardId: string | undefined) =>
-  createApiCall('GET', '/api/v1/subscription-management/billing-date', {
+  defineApiCall('GET', '/api/v1/subscription-management/billing-date', {
     query: { paymentCardId: cardId },
     responseSchema: BillingDateModel,
   })

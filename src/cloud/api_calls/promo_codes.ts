@@ -1,6 +1,6 @@
 import { createListResponseSchema } from '../../models/json_schemas'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
-import { type AppliedChangeChecker, buildApiPath, createApiCall } from '../api_call'
+import { type AppliedChangeChecker, buildApiPath, defineApiCall } from '../api_call'
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -13,7 +13,7 @@ interface PromoCodeQuestion {
 
 /** Checks whether a promo code is valid for a plan, without redeeming it. */
 export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion, device: string) =>
-  createApiCall('POST', '/api/v2/subscription-management/validate-promo-code', {
+  defineApiCall('POST', '/api/v2/subscription-management/validate-promo-code', {
     body: {
       cameraSubscription: { targetBasicSubscriptionId: planId, physicalDeviceIdentifier: device, duration },
       promoCode: code,
@@ -23,7 +23,7 @@ export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion,
   })
 
 export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
-  createApiCall('POST', '/api/v4/subscription-management/bundle/validate-promo-code', {
+  defineApiCall('POST', '/api/v4/subscription-management/bundle/validate-promo-code', {
     body: {
       cameraSubscription: { targetBasicSubscriptionId: planId, duration },
       promoCode: code,
@@ -43,14 +43,14 @@ export const applyPromoCodes = (
   codes: readonly string[],
   ifOutcomeUnknown?: AppliedChangeChecker | 'repeat',
 ) =>
-  createApiCall('POST', `${subscriptions}${buildApiPath`/${device}/promo-codes`}`, {
+  defineApiCall('POST', `${subscriptions}${buildApiPath`/${device}/promo-codes`}`, {
     body: codes,
     ...(ifOutcomeUnknown && { ifOutcomeUnknown, alreadyAppliedCodes: ['PromoCodeAlreadyActivated'] }),
   })
 
 /** Promotions that the device takes part in. Only reads data, although it's a PUT. */
 export const getEventParticipation = (device: string) =>
-  createApiCall('PUT', `${subscriptions}/events-participation`, {
+  defineApiCall('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },
     responseSchema: createListResponseSchema(EventParticipationModel, 'promotion'),
     isReadOnly: true,

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { InboxMessageFromPushService } from '../../platform/push_service'
-import { buildApiPath, createApiCall, type ThirdPartyServerConfig } from '../api_call'
+import { buildApiPath, defineApiCall, type ThirdPartyServerConfig } from '../api_call'
 
 const host: ThirdPartyServerConfig = { baseUrl: () => appBuildTimeSettings.pushUrl }
 
@@ -18,35 +18,35 @@ export interface PushNotificationRegistration {
 }
 
 export const updatePushNotificationRegistration = (channel: string, state: PushNotificationRegistration) =>
-  createApiCall('PATCH', buildApiPath`/channels/${channel}`, { host, body: state, ifOutcomeUnknown: 'repeat' })
+  defineApiCall('PATCH', buildApiPath`/channels/${channel}`, { host, body: state, ifOutcomeUnknown: 'repeat' })
 
 export const removePushNotificationRegistration = (channel: string) =>
-  createApiCall('DELETE', buildApiPath`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
+  defineApiCall('DELETE', buildApiPath`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
 
 export const sendAnalyticsToPushService = (
   channel: string,
   name: string,
   properties: Readonly<Record<string, unknown>>,
-) => createApiCall('POST', buildApiPath`/channels/${channel}/events`, { host, body: { name, properties } })
+) => defineApiCall('POST', buildApiPath`/channels/${channel}/events`, { host, body: { name, properties } })
 
 export const getInboxMessages = (channel: string) =>
-  createApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
+  defineApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
     host,
     responseSchema: createListResponseSchema(InboxMessageFromPushService, 'message'),
   })
 
 export const markInboxMessageRead = (channel: string, id: string) =>
-  createApiCall('PATCH', buildApiPath`/channels/${channel}/inbox/${id}`, {
+  defineApiCall('PATCH', buildApiPath`/channels/${channel}/inbox/${id}`, {
     host,
     body: { isRead: true },
     ifOutcomeUnknown: 'repeat',
   })
 
 export const deleteInboxMessage = (channel: string, id: string) =>
-  createApiCall('DELETE', buildApiPath`/channels/${channel}/inbox/${id}`, { host, ifOutcomeUnknown: 'repeat' })
+  defineApiCall('DELETE', buildApiPath`/channels/${channel}/inbox/${id}`, { host, ifOutcomeUnknown: 'repeat' })
 
 export const getInboxMessageContent = (channel: string, id: string) =>
-  createApiCall('GET', buildApiPath`/channels/${channel}/inbox/${id}/content`, {
+  defineApiCall('GET', buildApiPath`/channels/${channel}/inbox/${id}/content`, {
     host,
     responseSchema: z.object({ html: z.string() }),
   })

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 const inches = createOptionalSchema(z.number())
 
@@ -28,7 +28,7 @@ export interface RainQuery {
 const midnightOf = (day: Temporal.PlainDate) => `${day}T00:00:00.000`
 
 export const getRainStation = ({ point, start, end }: RainQuery) =>
-  createApiCall('POST', '/api/v1/marker-management/rainstation', {
+  defineApiCall('POST', '/api/v1/marker-management/rainstation', {
     isReadOnly: true,
     body: { Latitude: point.lat, Longitude: point.lon, StartDate: midnightOf(start), EndDate: midnightOf(end) },
     responseSchema: RainStationResponseModel,

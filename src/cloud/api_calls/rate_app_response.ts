@@ -1,5 +1,5 @@
 import { defineServerEnum } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /** What the user did when asked to rate the app. */
 export const UserAction = defineServerEnum({
@@ -10,7 +10,7 @@ export const UserAction = defineServerEnum({
 export type UserAction = (typeof UserAction.members)[number]
 
 export const sendUserFeedback = (action: UserAction, text?: string) =>
-  createApiCall('PUT', '/api/v1/user-feedback', {
+  defineApiCall('PUT', '/api/v1/user-feedback', {
     body: { text: text ?? null, action: UserAction.toWire(action) },
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['UserFeedbackNotExpected'],

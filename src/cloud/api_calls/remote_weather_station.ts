@@ -6,7 +6,7 @@ import {
   defineServerEnum,
 } from '../../models/json_schemas'
 import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 /**
  * Types of measurements of a weather station. The station's history contains a separate series of values for each
@@ -89,7 +89,7 @@ interface HistoryQuestion {
 }
 
 export const getRwsStatusHistory = ({ stationId, start, end, granularity }: HistoryQuestion) =>
-  createApiCall('GET', '/api/v1/device-management/pws/status/aggregation/history', {
+  defineApiCall('GET', '/api/v1/device-management/pws/status/aggregation/history', {
     query: {
       physicalDeviceIdentifier: stationId,
       startDate: formatIso8601(start),

@@ -1,10 +1,10 @@
 import { ProfileModel, TokenModel } from '../../models/account'
 import { AppVersionsModel } from '../../models/app_versions_model'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { type AppliedChangeChecker, createApiCall } from '../api_call'
+import { type AppliedChangeChecker, defineApiCall } from '../api_call'
 
 export const login = (email: string, password: string) =>
-  createApiCall('POST', '/api/v1/location-lookup/login', {
+  defineApiCall('POST', '/api/v1/location-lookup/login', {
     host: 'lookup',
     body: { email, password },
     isReadOnly: true,
@@ -12,7 +12,7 @@ export const login = (email: string, password: string) =>
   })
 
 export const refreshToken = (accessToken: string, refreshToken: string) =>
-  createApiCall('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
+  defineApiCall('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
 
 /**
  * Deletes the user's account on the server that handles sign-in for all regions. Unlike other requests to that
@@ -24,7 +24,7 @@ export const deleteAccount = (
   accessToken: string | undefined,
   wasDeleted?: AppliedChangeChecker,
 ) =>
-  createApiCall('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
+  defineApiCall('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
     host: 'lookup',
     query: { email, password },
     accessToken,
@@ -33,10 +33,10 @@ export const deleteAccount = (
     ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword'] }),
   })
 
-export const getProfile = () => createApiCall('GET', '/api/v1/user-management/user', { responseSchema: ProfileModel })
+export const getProfile = () => defineApiCall('GET', '/api/v1/user-management/user', { responseSchema: ProfileModel })
 
 export const getUserSettings = () =>
-  createApiCall('GET', '/api/v2/user-management/user/settings', { responseSchema: UserSettingsModel })
+  defineApiCall('GET', '/api/v2/user-management/user/settings', { responseSchema: UserSettingsModel })
 
 export const getAppVersions = () =>
-  createApiCall('GET', '/api/v1/device-management/devices/versions/all', { responseSchema: AppVersionsModel })
+  defineApiCall('GET', '/api/v1/device-management/devices/versions/all', { responseSchema: AppVersionsModel })

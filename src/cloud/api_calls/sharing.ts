@@ -2,24 +2,24 @@ import { CameraModel } from '../../models/camera/camera_model'
 import { AccessRightsType } from '../../models/camera/device_access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { createListResponseSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 // Users are identified by their email addresses, devices by their physical identifiers.
 
 /** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
-  createApiCall('GET', '/api/v1/device-management/share/awaited', {
+  defineApiCall('GET', '/api/v1/device-management/share/awaited', {
     responseSchema: createListResponseSchema(CameraModel, 'offered device'),
   })
 
 export const acceptShare = (id: string) =>
-  createApiCall('PATCH', '/api/v1/device-management/share/accept', {
+  defineApiCall('PATCH', '/api/v1/device-management/share/accept', {
     query: { physicalDeviceIdentifier: id },
     ifOutcomeUnknown: 'repeat',
   })
 
 export const refuseShare = (id: string) =>
-  createApiCall('PATCH', '/api/v1/device-management/share/refuse', {
+  defineApiCall('PATCH', '/api/v1/device-management/share/refuse', {
     query: { physicalDeviceIdentifier: id },
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['DeviceDoesNotExist'],
@@ -27,19 +27,19 @@ export const refuseShare = (id: string) =>
 
 /** Ends the user's access to devices that others share with them. */
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
-  createApiCall('PATCH', '/api/v1/device-management/share/multiple/refuse', {
+  defineApiCall('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },
     ifOutcomeUnknown: 'repeat',
   })
 
 export const getSharingStates = () =>
-  createApiCall('GET', '/api/v2/device-management/share/state', {
+  defineApiCall('GET', '/api/v2/device-management/share/state', {
     responseSchema: createListResponseSchema(SharingStateModel, 'sharing state'),
   })
 
 /** Shares devices with users, or changes the rights of these users. */
 export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<string, AccessRightsType>) =>
-  createApiCall('POST', '/api/v1/device-management/share/access/rights', {
+  defineApiCall('POST', '/api/v1/device-management/share/access/rights', {
     body: {
       usersToShareAccessRights: users,
       devicesToShareAccessRights: Array.from(rights, ([physicalDeviceIdentifier, right]) => ({
@@ -51,7 +51,7 @@ export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<st
   })
 
 export const unshareMultiple = (ids: readonly string[], users: readonly string[]) =>
-  createApiCall('DELETE', '/api/v1/device-management/share/multiple', {
+  defineApiCall('DELETE', '/api/v1/device-management/share/multiple', {
     body: { usersToUnshare: users, devicesToUnshare: ids },
     ifOutcomeUnknown: 'repeat',
   })

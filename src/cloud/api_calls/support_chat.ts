@@ -5,7 +5,7 @@ import {
   createRequiredEnumSchema,
   defineServerEnum,
 } from '../../models/json_schemas'
-import { buildApiPath, createApiCall } from '../api_call'
+import { buildApiPath, defineApiCall } from '../api_call'
 import { ChatSourceModel } from './chat_answer_sources'
 
 /** Parses an ISO 8601 string into milliseconds since 1970. */
@@ -84,7 +84,7 @@ const limits = { idleTimeoutMs: 30_000 }
  * may be wrong.
  */
 export const getConversationHistory = (sessionId: string, idleTimeoutMs: number) =>
-  createApiCall('GET', buildApiPath`/api/v4/conversation/${sessionId}`, {
+  defineApiCall('GET', buildApiPath`/api/v4/conversation/${sessionId}`, {
     responseSchema: ConversationHistoryModel,
     idleTimeoutMs,
   })
@@ -94,7 +94,7 @@ export const getConversationHistory = (sessionId: string, idleTimeoutMs: number)
  * response is lost, load the conversation's history, which contains the state of the handover.
  */
 export const initiateHandover = (sessionId: string, userId: string) =>
-  createApiCall('POST', '/api/v4/handover/initiate', {
+  defineApiCall('POST', '/api/v4/handover/initiate', {
     body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },
     responseSchema: z.pipe(
       z.object({ handover_id: z.string() }),
@@ -104,10 +104,10 @@ export const initiateHandover = (sessionId: string, userId: string) =>
   })
 
 export const cancelHandover = (handoverId: string) =>
-  createApiCall('POST', buildApiPath`/api/v4/handover/${handoverId}/cancel`, { ifOutcomeUnknown: 'repeat', ...limits })
+  defineApiCall('POST', buildApiPath`/api/v4/handover/${handoverId}/cancel`, { ifOutcomeUnknown: 'repeat', ...limits })
 
 export const submitFeedback = (sessionId: string, messageId: string, rating: number, comment: string) =>
-  createApiCall('POST', '/api/v4/feedback', {
+  defineApiCall('POST', '/api/v4/feedback', {
     body: { session_id: sessionId, rating, message_id: messageId, comment },
     ifOutcomeUnknown: 'repeat',
     ...limits,

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { ImageTagModel, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { createListResponseSchema, createListSchema } from '../../models/json_schemas'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 import { type GalleryApiVersionOptions, type ImageIdModel, serializeImageId } from './gallery'
 
 const TagBoxes = z.catch(z.record(z.string(), createListSchema(TagBoxModel, 'tag box')), {})
@@ -9,11 +9,11 @@ const TagBoxes = z.catch(z.record(z.string(), createListSchema(TagBoxModel, 'tag
 /** Animals and objects that were recognized on photos, by the GUID of the photo. */
 export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
   oldApi
-    ? createApiCall('GET', '/api/v2/file-manager/images/animal-recognition', {
+    ? defineApiCall('GET', '/api/v2/file-manager/images/animal-recognition', {
         query: { 'imageGuids[]': images.map(image => image.imageGuid) },
         responseSchema: TagBoxes,
       })
-    : createApiCall('POST', '/api/v2/file-manager/images/animal-recognition', {
+    : defineApiCall('POST', '/api/v2/file-manager/images/animal-recognition', {
         body: images.map(serializeImageId),
         isReadOnly: true,
         responseSchema: TagBoxes,
@@ -21,13 +21,13 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: Gallery
 
 /** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
-  createApiCall('GET', '/api/v1/file-manager/animal-classes', {
+  defineApiCall('GET', '/api/v1/file-manager/animal-classes', {
     responseSchema: createListResponseSchema(z.string(), 'tag'),
   })
 
 /** Names of the user's own tags. */
 export const getUserTags = () =>
-  createApiCall('GET', '/api/v2/file-manager/tags', {
+  defineApiCall('GET', '/api/v2/file-manager/tags', {
     responseSchema: z.pipe(
       createListResponseSchema(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
@@ -40,11 +40,11 @@ export const setTags = (
   { oldApi }: GalleryApiVersionOptions = {},
 ) =>
   oldApi
-    ? createApiCall('PUT', '/api/v2/file-manager/tags', {
+    ? defineApiCall('PUT', '/api/v2/file-manager/tags', {
         body: { imageGuids: images.map(image => image.imageGuid), tagNames },
         ifOutcomeUnknown: 'repeat',
       })
-    : createApiCall('PUT', '/api/v3/file-manager/tags', {
+    : defineApiCall('PUT', '/api/v3/file-manager/tags', {
         body: { imageIds: images.map(serializeImageId), tagNames },
         ifOutcomeUnknown: 'repeat',
       })

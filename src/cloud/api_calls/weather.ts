@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { WeatherCurrentModel, WeatherDailyModel, WeatherHourlyModel } from '../../models/weather/weather_models'
-import { createApiCall } from '../api_call'
+import { defineApiCall } from '../api_call'
 
 // The weather gateway uses GraphQL. A response has either the requested type or an undocumented error type. The
 // queries only select fields of the requested type.
@@ -49,7 +49,7 @@ const ask =
     const [name, kind, argument] = third
     const root = `${alias}: ${snake(alias)}(lat: $latitude, lon: $longitude, ${argument}: $${name}, feature: RZ_WEATHER_VIEW_MOBILE)`
     const Answer = z.intersection(z.object({ __typename: z.literal(type) }), model)
-    return createApiCall('POST', '/api', {
+    return defineApiCall('POST', '/api', {
       host: { baseUrl: () => url },
       headers: { 'x-api-key': key },
       isReadOnly: true,

@@ -4,7 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import * as faults from '../../kernel/error_reporting'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
-import { type ApiCall, createApiCall } from '../api_call'
+import { type ApiCall, defineApiCall } from '../api_call'
 import { getGroups } from '../api_calls/camera_groups'
 import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
 import { getActiveChangedEvents, getChangedEvents } from '../api_calls/device_status_changes'
@@ -147,13 +147,13 @@ describe('the demo', () => {
   it.each([
     ['an unknown setup date', getOnboardDate(31697)],
     ['an unknown device', getCameraPlanById('1_1', false)],
-    ['an unknown plan', createApiCall('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
-    ['another method', createApiCall('DELETE', '/api/v2/device-management/devices')],
-    ['a path that only starts like a known one', createApiCall('GET', '/api/v1/user-management/user/')],
+    ['an unknown plan', defineApiCall('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
+    ['another method', defineApiCall('DELETE', '/api/v2/device-management/devices')],
+    ['a path that only starts like a known one', defineApiCall('GET', '/api/v1/user-management/user/')],
     ['a path below an item', getOnDemandColorization(hogs)],
     [
       'removing a device',
-      createApiCall('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
+      defineApiCall('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
     ],
   ])('refuses %s', async (_, refused: ApiCall<unknown>) => {
     await expect(send(refused)).rejects.toMatchObject({ status: 500, code: 'NotSupportedInDemoMode' })

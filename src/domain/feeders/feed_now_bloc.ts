@@ -17,7 +17,7 @@ import { BreadCrumbProvider } from '../devices/status_events/bread_crumb_provide
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeedNowUseCase } from './feed_now_use_case'
 import { getFeedNowAnalyticsProperties } from './feeder_analytics'
-import { getFeedingDurationStorageKey, getFeedingSpeedStorageKey } from './feeder_choices'
+import { defineFeedingDurationPreference, defineFeedingSpeedPreference } from './feeder_choices'
 import { isFeederUnreachable } from './feeder_errors'
 import { feederMessageTexts as texts } from './feeder_message_texts'
 
@@ -202,8 +202,8 @@ export class FeedNowBloc {
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(getFeedingDurationStorageKey(feeder.id)).value
-    const speed = this.choices.of(getFeedingSpeedStorageKey(feeder.id)).value
+    const seconds = this.choices.of(defineFeedingDurationPreference(feeder.id)).value
+    const speed = this.choices.of(defineFeedingSpeedPreference(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 

@@ -8,12 +8,13 @@ import { defineUserPreference } from '../../storage/preference_store'
 const defaultHopperSize = 300
 
 export const feedingDurationRangeSeconds = { min: 5, max: 60 }
-export const getFeedingDurationStorageKey = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
-export const getFeedingSpeedStorageKey = (id: string) =>
+export const defineFeedingDurationPreference = (id: string) =>
+  defineUserPreference(`feederDuration_${id}`, z.number(), 8)
+export const defineFeedingSpeedPreference = (id: string) =>
   defineUserPreference(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
-export const getHopperCapacityStorageKey = (id: string) =>
+export const defineHopperCapacityPreference = (id: string) =>
   defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** The stored value is the number of failed calibration measurements in a row. */
-export const getFailedCalibrationCountStorageKey = (id: string) =>
+export const defineFailedCalibrationCountPreference = (id: string) =>
   defineUserPreference(`feederErrorCount_${id}`, z.number(), 0)

@@ -5,7 +5,7 @@ import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
-import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
+import { FilterUseCase, syncFilterWithCamerasAndGroups } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 
 export interface AppliedGalleryFilter {
@@ -44,7 +44,7 @@ export class FilterBloc {
         const { filter, preset } = this.#applied.value
         // The gallery of a single camera stays restricted to this camera, even if the camera was removed.
         const isOfCamera = this.defaultFilter.cameras.length > 0
-        const updated = updateCamerasAndGroupsInFilter(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
+        const updated = syncFilterWithCamerasAndGroups(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
         // If a camera or group of a saved filter no longer exists, clear the filter: it would show other photos than

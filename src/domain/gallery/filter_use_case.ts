@@ -75,7 +75,7 @@ function offerOf(
  * Removes deleted cameras and groups from the filter and updates the names and members of the remaining ones. Returns
  * the same object if nothing has changed.
  */
-export function updateCamerasAndGroupsInFilter(
+export function syncFilterWithCamerasAndGroups(
   filter: FilterModel,
   { cameras, groups }: SelectableCamerasAndGroups,
 ): FilterModel {

@@ -16,7 +16,7 @@ import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage
 import { generateUuid } from '../../utils/generate_uuid'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { getFilterAnalyticsProperties } from './filter_analytics_properties'
-import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
+import { FilterUseCase, syncFilterWithCamerasAndGroups } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
 const savedPresets = definePreferenceKeptAfterSignOut(
@@ -63,7 +63,7 @@ export class SavedFilterPresetBloc {
     const available = this.tags.tags.value.data
     const exists = (tag: string) =>
       [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
-    const updated = updateCamerasAndGroupsInFilter(filter, this.offers.options.value)
+    const updated = syncFilterWithCamerasAndGroups(filter, this.offers.options.value)
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 

@@ -32,7 +32,7 @@ interface DrawnAddition extends CardAddition {
 }
 
 /** A strip above or below the main area of a card, such as the weekly calendar of a feeder. */
-export interface DeviceCardSection extends DrawnAddition {
+export interface DeviceCardExtraSection extends DrawnAddition {
   readonly place: 'above' | 'below'
   /** The exact height of this part of the card. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
@@ -42,7 +42,7 @@ export interface DeviceCardSection extends DrawnAddition {
  * A `Button` on the card of a device that doesn't work, or only partly. The button leads to the next step, such as
  * finishing the setup. If several features offer a button, the card only shows the first.
  */
-export interface DeviceCardButton extends DrawnAddition {
+export interface DeviceCardNextStepButton extends DrawnAddition {
   readonly place: 'button'
   /**
    * If set, a tap anywhere on the card does the same as the button. Set this for devices that have no other page to
@@ -76,4 +76,5 @@ export interface DeviceCardTapHandler extends CardAddition {
  * feature's `device_card_additions.ts`, where the list finds it. That file is loaded together with the list, so large
  * components should be loaded on demand.
  */
-export type DeviceCardAddition = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapHandler
+export type DeviceCardAddition =
+  DeviceCardExtraSection | DeviceCardNextStepButton | DeviceCardAction | DeviceCardTapHandler

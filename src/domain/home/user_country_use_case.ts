@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/scope'
 import { isConnectionFast } from '../../platform/connection_speed'
-import { PhonePositionSensor } from '../../platform/phone_position_sensor'
+import { PhoneLocationSensor } from '../../platform/phone_location_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
@@ -18,7 +18,7 @@ const quietForMs = 10_000
  */
 export class UserCountryUseCase {
   static readonly provided = provideInHomeScope(get => {
-    const useCase = new UserCountryUseCase(get(CloudProvider), get(PhonePositionSensor), getPhoneTimeZone)
+    const useCase = new UserCountryUseCase(get(CloudProvider), get(PhoneLocationSensor), getPhoneTimeZone)
     void get(CameraListInactivityDetector)
       .whenIdle(quietForMs)
       .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
@@ -27,7 +27,7 @@ export class UserCountryUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'isDemoMode'>,
-    private readonly sensor: Pick<PhonePositionSensor, 'isAllowed' | 'current'>,
+    private readonly sensor: Pick<PhoneLocationSensor, 'isAllowed' | 'current'>,
     private readonly timeZone: () => string,
   ) {}
 

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/scope'
-import { createSharedDatabaseConnection } from '../../platform/shared_database_connection'
+import { createReusedDatabaseConnectionGetter } from '../../platform/reused_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 interface StoredFile {
@@ -25,7 +25,7 @@ export class LiveViewDebugLogFiles {
     return files
   })
 
-  readonly #open = createSharedDatabaseConnection(openFiles)
+  readonly #open = createReusedDatabaseConnectionGetter(openFiles)
 
   async write(name: string, content: Blob): Promise<void> {
     const db = await this.#open()

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
-import { createSchemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
+import { createSchemaWithFallback, truncatedNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
@@ -15,7 +15,7 @@ const LiveViewRenewMinutesDialogModel = z.object({
   fiveMinutesDialogShowedAfter: flag,
   tenMinutesDialogShowedBefore: flag,
   tenMinutesDialogShowedAfter: flag,
-  secondsRemaining: createSchemaWithFallback(wholeNumberSchema, 0),
+  secondsRemaining: createSchemaWithFallback(truncatedNumberSchema, 0),
 })
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 

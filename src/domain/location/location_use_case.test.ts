@@ -1,14 +1,14 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
-import { type PhonePosition, PhonePositionSensor } from '../../platform/phone_position_sensor'
+import { type PhoneLocation, PhoneLocationSensor } from '../../platform/phone_location_sensor'
 import { LocationUseCase } from './location_use_case'
 
-const at = (lat: number): PhonePosition => ({ lat, lon: -94, accuracy: 10 })
+const at = (lat: number): PhoneLocation => ({ lat, lon: -94, accuracy: 10 })
 
 function phone({ isAllowed = true } = {}) {
-  const sensor = new PhonePositionSensor({} as Navigator)
-  const positions = new Subject<PhonePosition>()
+  const sensor = new PhoneLocationSensor({} as Navigator)
+  const positions = new Subject<PhoneLocation>()
   vi.spyOn(sensor, 'isAllowed').mockResolvedValue(isAllowed)
   vi.spyOn(sensor, 'watch').mockReturnValue(positions)
   const state = new BehaviorSubject<AppLifeCycleState>('resumed')

@@ -17,10 +17,10 @@ import type { ObservableValue } from '../../kernel/state'
 import { getDistanceInMeters } from '../../models/location_coordinates'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import {
-  type PhonePosition,
-  type PhonePositionFailure,
-  PhonePositionSensor,
-} from '../../platform/phone_position_sensor'
+  type PhoneLocation,
+  type PhoneLocationFailure,
+  PhoneLocationSensor,
+} from '../../platform/phone_location_sensor'
 import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 
 /** `locationDisable`: the phone's location is switched off or unavailable. */
@@ -35,22 +35,22 @@ const exactMeters = 5
  */
 export class LocationUseCase {
   static readonly provided = provideInAppScope(
-    get => new LocationUseCase(get(PhonePositionSensor), get(AppLifeCycle), get(AnalyticsUseCase)),
+    get => new LocationUseCase(get(PhoneLocationSensor), get(AppLifeCycle), get(AnalyticsUseCase)),
   )
 
   readonly #status = new BehaviorSubject<LocationStatus | undefined>(undefined)
-  readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
+  readonly #location = new BehaviorSubject<PhoneLocation | undefined>(undefined)
   /** How the last request for the position ended. */
   readonly status: ObservableValue<LocationStatus | undefined> = this.#status
   /** The phone's last known position. Undefined if there is none yet, or if the app may not access it. */
-  readonly location: ObservableValue<PhonePosition | undefined> = this.#location
+  readonly location: ObservableValue<PhoneLocation | undefined> = this.#location
 
   #isAllowed = false
   /** Emits `true` when the user returns to the app, but only if the app has access to the phone's location. */
   readonly allowedOnReturn: Observable<boolean>
 
   constructor(
-    private readonly sensor: PhonePositionSensor,
+    private readonly sensor: PhoneLocationSensor,
     private readonly lifeCycle: AppLifeCycle,
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {
@@ -66,7 +66,7 @@ export class LocationUseCase {
    * Gets the phone's current position. May ask the user for permission, so call this only for something that they have
    * just requested. Undefined if there is no position.
    */
-  async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
+  async getCurrentLocation(timeoutMs?: number): Promise<PhoneLocation | undefined> {
     const wasAllowed = await this.sensor.isAllowed()
     try {
       const position = await this.sensor.current({ isExact: true, ...(timeoutMs !== undefined && { timeoutMs }) })
@@ -74,7 +74,7 @@ export class LocationUseCase {
       this.#location.next(position)
       return position
     } catch (error) {
-      const failure = error as PhonePositionFailure
+      const failure = error as PhoneLocationFailure
       AppLogger.e('LocationUseCase: Cannot take the current location', failure)
       if (failure === 'denied') this.#setStatus('permissionDenied', wasAllowed)
       if (failure === 'unavailable') this.#setStatus('locationDisable', true)
@@ -96,13 +96,13 @@ export class LocationUseCase {
    * Emits the phone's position whenever it has moved, while the app is in the foreground. Never asks for permission:
    * without it, nothing is emitted. `nearby` is less precise than `exact`, which saves battery.
    */
-  watchPosition(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
+  watchPosition(precision: 'nearby' | 'exact'): Observable<PhoneLocation> {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
     const clearLocation = () => this.#location.next(undefined)
     // Under trees, finding the position fails again and again, so only the first failure is logged.
     let isLost = false
-    const logFailure = (failure: PhonePositionFailure) => {
+    const logFailure = (failure: PhoneLocationFailure) => {
       if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
       isLost = true
     }

@@ -5,8 +5,8 @@ import { buildPlanCardModel } from '../../models/plans/plan_card'
 import {
   cameraTierFor,
   getDeviceOrdinalOnDiscountedPlan,
+  getMultiDevicePriceTiers,
   getOfferedPlans,
-  getPlanPriceTiers,
   getPreselectedPlan,
   isPlanUpgrade,
 } from './offered_plans'
@@ -78,7 +78,7 @@ it.each([
     const plan = basic(1, [price(months, amount, { tiers })])
     const card = buildPlanCardModel(plan, 'SCOUT', months, { ...options, ...ownPrice })
     if (!card) throw new Error('The plan has no card')
-    const ranges = getPlanPriceTiers(card)
+    const ranges = getMultiDevicePriceTiers(card)
     expect(ranges.map(({ first, last }) => [first, last])).toEqual([
       [1, 1],
       [2, 3],

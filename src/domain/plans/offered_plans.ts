@@ -8,8 +8,8 @@ import {
   buildPlanCardList,
   buildPlanCardModel,
   comparePlanCards,
+  convertMonthsToPlanDuration,
   displayPrice,
-  getPlanDuration,
   monthsByPlanDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
@@ -113,7 +113,7 @@ interface PriceTier {
 }
 
 /** Merges neighboring tiers that cost the same. */
-export function getPlanPriceTiers(card: PlanCardModel): readonly PriceTier[] {
+export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTier[] {
   const place = tierPlace(card)
   const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
   return starts.map(({ cameraTier: first, price }, at) => {
@@ -169,7 +169,7 @@ export function isPlanUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel 
       ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsByPlanDuration[card.duration],
     )
   if (transition) return !isCurrentPlan(card, currentPlan) && transition.transition === 'update'
-  if (getPlanDuration(months) !== card.duration) return card.duration === 'annual'
+  if (convertMonthsToPlanDuration(months) !== card.duration) return card.duration === 'annual'
   return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
 }
 

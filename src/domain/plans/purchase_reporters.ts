@@ -41,7 +41,7 @@ export interface PlanPurchaseAnalyticsStepDetails {
  * Sends special analytics events for a purchase that is part of another task, such as adding a device. The methods
  * return true if the usual purchase event shouldn't be sent.
  */
-export interface CustomPurchaseAnalyticsReporter {
+export interface OverridingPurchaseAnalyticsReporter {
   reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean
 }
@@ -50,15 +50,15 @@ export interface CustomPurchaseAnalyticsReporter {
 export class PurchaseAnalyticsReporterRegistry {
   static readonly provided = provideInHomeScope(() => new PurchaseAnalyticsReporterRegistry())
 
-  #reporters: readonly CustomPurchaseAnalyticsReporter[] = []
+  #reporters: readonly OverridingPurchaseAnalyticsReporter[] = []
 
   /** The reporter that currently tracks purchases. If a flow opens another flow, the first reporter tracks both. */
-  get reporter(): CustomPurchaseAnalyticsReporter | undefined {
+  get reporter(): OverridingPurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]
   }
 
   /** Uses the reporter until the returned object is disposed. */
-  register(reporter: CustomPurchaseAnalyticsReporter): { dispose(): void } {
+  register(reporter: OverridingPurchaseAnalyticsReporter): { dispose(): void } {
     this.#reporters = [...this.#reporters, reporter]
     return {
       dispose: () => {

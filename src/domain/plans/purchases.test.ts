@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type ApiCall, createApiCall } from '../../cloud/api_call'
+import { type ApiCall, defineApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
@@ -24,7 +24,7 @@ function setUp(store = new InMemorySynchronousStorage()) {
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
   const choices = createInMemoryPreferenceStore(store)
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, choices)
-  const pay = () => purchases.pay(order, 'Unlimited + for Creek', createApiCall('PUT', '/plan'))
+  const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
   return { send, present: loadPlan, purchases, pay, store }
 }
 
@@ -136,7 +136,7 @@ it.each([
   send.mockImplementation(async ({ path }) => {
     if (failure && path === '/plan') throw failure
   })
-  const ended = purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
+  const ended = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(ended).resolves.toMatchObject({ outcome, failedFollowUp: undefined })
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
@@ -145,7 +145,7 @@ it.each([
 it('restores live view after a restart, and reports if that or the promo code fails', async () => {
   const { send, purchases, store } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
-  void purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
+  void purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
   purchases.dispose()
 
   const next = setUp(store)
@@ -175,7 +175,7 @@ it.each([
     await waitMilliseconds(10_000)
     throw refusal('PaymentError')
   })
-  const paying = purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
+  const paying = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(100)
   const [open] = purchases.pending.value
   const waiting = open && windowOf(phone).waitForOutcome(open)
@@ -204,7 +204,7 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
   send.mockRejectedValueOnce(failure)
   if (plan instanceof AppFailure) present.mockRejectedValue(plan)
   else present.mockResolvedValue(plan)
-  const ended = await purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
+  const ended = await purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
   expect(ended).toMatchObject({ outcome: 'refused', refusal: failure })
   expect(ended.failedFollowUp?.kind).toBe(loss)
   expect(send.mock.calls).toEqual([[giveUp]])

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApiCall } from '../../cloud/api_call'
+import { defineApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUserProvider } from '../../diagnostics/current_user'
@@ -77,7 +77,7 @@ class FakeCloud {
   }
 }
 
-const getThing = (name: string) => createApiCall('GET', `/api/v1/things/${name}`)
+const getThing = (name: string) => defineApiCall('GET', `/api/v1/things/${name}`)
 let fake: FakeCloud
 let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage

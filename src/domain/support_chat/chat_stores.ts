@@ -10,7 +10,7 @@ import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } fro
 export const millisecondsPerDay = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const chatSessionLifetimeMs = definePhoneWidePreference(
+export const chatSessionLifetimeMsPreference = definePhoneWidePreference(
   'support_chat_session_ttl_ms',
   z.number(),
   millisecondsPerDay,

@@ -12,7 +12,7 @@ import type { ChatMessageModel } from './chat_message'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import type { ChatSessionModel } from './chat_stores'
 import { SupportChatUseCase } from './support_chat_use_case'
-import { supportChatDraftText, unsentChatMessagesPreference } from './unsent_messages'
+import { hasUnsentChatMessagesPreference, supportChatDraftText } from './unsent_messages'
 
 const close = expectNoResourceLeaks()
 const hourMs = 3_600_000
@@ -203,7 +203,7 @@ it('stores messages that are written offline, and sends them after a restart', a
   await outdoors.chat.sendMessage('  is it on?  ')
   expect(outdoors.connections).toHaveLength(0)
   outdoors.chat.dispose()
-  expect(outdoors.choices.of(unsentChatMessagesPreference).value).toBe(true)
+  expect(outdoors.choices.of(hasUnsentChatMessagesPreference).value).toBe(true)
 
   // Restart the app two days later. The conversation has expired by then, but not the unsent message.
   vi.setSystemTime(Date.now() + 50 * hourMs)
@@ -217,7 +217,7 @@ it('stores messages that are written offline, and sends them after a restart', a
   await connect()
   expect(connection().sent).toEqual(['  is it on?  '])
   answer('a1', 'Yes')
-  expect(choices.of(unsentChatMessagesPreference).value).toBe(false)
+  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
   expect(chat.connection.value).toBe('off')
 })
 
@@ -231,7 +231,7 @@ it('returns unsent text to the input field if it’s months old, instead of send
   const { messageTexts, connect, connection, choices } = openChat({ phone: outdoors.phone })
   await connect()
   expect([connection().sent, messageTexts(), choices.of(supportChatDraftText).value]).toEqual([[], [], 'is it on?'])
-  expect(choices.of(unsentChatMessagesPreference).value).toBe(false)
+  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
 })
 
 it('continues only in the window that was opened last, and sends waiting messages from there', async () => {
@@ -383,13 +383,13 @@ it('doesn’t wait for the assistant after an agent has answered, even if the co
   addToHistory('agent', 'It is', 'p1')
   receive({ type: 'agent_message', content: 'It is', message_id: 'p1' })
   await advance(100)
-  expect(choices.of(unsentChatMessagesPreference).value).toBe(false)
+  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
   receive({ type: 'handover_complete' })
   connection().events.onClose(1006)
   await advance(1000)
   await connect()
   await advance(8100)
-  expect([chat.unansweredQuestions.value, choices.of(unsentChatMessagesPreference).value]).toEqual([[], false])
+  expect([chat.unansweredQuestions.value, choices.of(hasUnsentChatMessagesPreference).value]).toEqual([[], false])
 })
 
 it.each(['handover_complete', 'ticket_created'])(
@@ -401,10 +401,10 @@ it.each(['handover_complete', 'ticket_created'])(
     receive({ type: 'agent_joined', agent_name: 'Dana' })
     await chat.sendMessage('thanks, bye')
     addToHistory('user', 'thanks, bye')
-    expect(choices.of(unsentChatMessagesPreference).value).toBe(true)
+    expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(true)
     receive({ type })
     await advance(100)
-    expect(choices.of(unsentChatMessagesPreference).value).toBe(false)
+    expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
   },
 )
 

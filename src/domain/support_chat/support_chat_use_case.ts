@@ -29,7 +29,7 @@ import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import {
   ChatSessionDbProvider,
   type ChatSessionModel,
-  chatSessionLifetimeMs,
+  chatSessionLifetimeMsPreference,
   SupportChatDbProvider,
 } from './chat_stores'
 import { CurrentChatSession, type CurrentChatSessionDependencies } from './current_chat_session'
@@ -40,7 +40,7 @@ import { SupportChatConversation } from './support_chat_conversation'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type SupportChatConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
-import { supportChatDraftText, unsentChatMessagesPreference } from './unsent_messages'
+import { hasUnsentChatMessagesPreference, supportChatDraftText } from './unsent_messages'
 
 export type SupportChatErrorType =
   | 'notAuthenticated'
@@ -112,7 +112,7 @@ export class SupportChatUseCase {
   constructor(private readonly parts: SupportChatParts) {
     this.eventLog = parts.eventLog
     this.#conversation = new SupportChatConversation(parts.messages)
-    const lifetimeMs = parts.choices.of(chatSessionLifetimeMs)
+    const lifetimeMs = parts.choices.of(chatSessionLifetimeMsPreference)
     this.#session = new CurrentChatSession(this.#conversation, {
       ...parts,
       lifetimeMs,
@@ -351,8 +351,8 @@ export class SupportChatUseCase {
     if (!this.#session.value) return
     const { choices } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
-    if (hasUnsent !== choices.of(unsentChatMessagesPreference).value)
-      choices.set(unsentChatMessagesPreference, hasUnsent)
+    if (hasUnsent !== choices.of(hasUnsentChatMessagesPreference).value)
+      choices.set(hasUnsentChatMessagesPreference, hasUnsent)
     this.#closeIfDone()
   }
 

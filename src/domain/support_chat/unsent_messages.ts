@@ -4,7 +4,7 @@ import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether some of the user's messages to Support may still be unsent. */
-export const unsentChatMessagesPreference = defineUserPreference('support_chat_unsent', z.boolean(), false)
+export const hasUnsentChatMessagesPreference = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */
 export const supportChatDraftText = defineUserPreference('support_chat_draft', z.string(), '')
@@ -22,7 +22,7 @@ export class UnsentMessageSender {
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(get: DependencyGetter) {
-    if (!get(PreferenceStore).of(unsentChatMessagesPreference).value) return
+    if (!get(PreferenceStore).of(hasUnsentChatMessagesPreference).value) return
     this.#timer = setTimeout(async () => {
       try {
         const { SupportChatUseCase } = await import('./support_chat_use_case')

@@ -7,7 +7,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
-import { unsentChatMessagesPreference } from '../../domain/support_chat/unsent_messages'
+import { hasUnsentChatMessagesPreference } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -59,7 +59,8 @@ export default function AccountPage() {
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.flush()).catch(() => {})
     // Warn about unsent changes: they are only stored on this phone, and signing out deletes them.
-    const hasUnsentChanges = settingsChanges.pending.value.length > 0 || choices.of(unsentChatMessagesPreference).value
+    const hasUnsentChanges =
+      settingsChanges.pending.value.length > 0 || choices.of(hasUnsentChatMessagesPreference).value
     const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(ConfirmationDialog, {

@@ -12,7 +12,7 @@ import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
 import {
   animalRecognitionBoxesPreference,
-  galleryGroupingPreference,
+  galleryGroupedByDayPreference,
   galleryMode,
   measurementUnit,
 } from '../../storage/display_preferences'
@@ -114,7 +114,7 @@ function DisplayTab() {
   const trackMode = (event: string, trackedMode: typeof mode) =>
     analytics.track(event, { Action: texts.appSettingsGalleryModes[trackedMode] })
   const boxes = useSwitch(animalRecognitionBoxesPreference, 'Profile_Settings_Bounding Box')
-  const days = useSwitch(galleryGroupingPreference, 'Gallery Date Grouping')
+  const days = useSwitch(galleryGroupedByDayPreference, 'Gallery Date Grouping')
   return (
     <>
       <ChoiceRow

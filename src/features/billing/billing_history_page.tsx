@@ -34,7 +34,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { openAddPaymentCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { getBillLineAmount, getBillLineDescription, getBillTotal, getUnpaidBalance, sortBills } from './bills'
+import { getBillLineAmount, getBillLineTitleAndSubtitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
 const cardKeys = {
   card: 'billingHistory_detail_card',
@@ -187,7 +187,7 @@ const icons: Readonly<Record<BillingType, IconComponent | undefined>> = {
 }
 
 function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
-  const lineText = getBillLineDescription(line)
+  const lineText = getBillLineTitleAndSubtitles(line)
   if (!lineText) return null
   const icon = icons[line.billingType]
   const amount = getBillLineAmount(line, vatRate)

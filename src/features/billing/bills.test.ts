@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { BillingHistoryModel } from '../../models/plans/bills_and_bill_lines'
 import { parseBillingDate } from '../../utils/billing_dates'
-import { getBillLineAmount, getBillLineDescription, getBillTotal, getUnpaidBalance, sortBills } from './bills'
+import { getBillLineAmount, getBillLineTitleAndSubtitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
 const history = BillingHistoryModel.parse({
   currentBalance: 10.5,
@@ -38,7 +38,7 @@ it('includes VAT in all amounts, even if only the bill contains the rate', () =>
     bill.billingDataDetails.map(line => getBillLineAmount(line, bill.vatBalanceInfo?.vatRate)),
   )
   expect(amounts).toEqual([[expect.closeTo(11.9)], [8], [undefined]])
-  expect([may, march, undated].map(bill => bill.billingDataDetails.map(getBillLineDescription))).toEqual([
+  expect([may, march, undated].map(bill => bill.billingDataDetails.map(getBillLineTitleAndSubtitles))).toEqual([
     [{ title: 'Unlimited', second: 'Creek', third: '2' }],
     [{ title: 'Extra', second: undefined, third: '1' }],
     [undefined],

@@ -23,7 +23,7 @@ export function getBillLineAmount({ vatPriceInfo, balance }: BillingDataDetailMo
 }
 
 /** Title of a line and up to two subtitles. Undefined if the line has no title. */
-export function getBillLineDescription({ planName, note, deviceName, imei }: BillingDataDetailModel) {
+export function getBillLineTitleAndSubtitles({ planName, note, deviceName, imei }: BillingDataDetailModel) {
   const title = planName ?? note
   if (!title) return undefined
   return { title, second: deviceName, third: planName ? (note ?? imei) : imei }

@@ -1,6 +1,6 @@
 import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { Router } from '../../kernel/router'
-import { deerTexts } from '../../widgets/deer/deer_texts'
+import { deerProfileBannerTexts } from '../../widgets/deer/deer_profile_banner_texts'
 import type { AccountMenuEntry } from '../../widgets/frames/account_menu_entry'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
 import { deerProfilesRoute } from './deer_profiles_routes'
@@ -8,7 +8,7 @@ import { deerProfilesRoute } from './deer_profiles_routes'
 export const accountMenuEntries: readonly AccountMenuEntry[] = [
   {
     place: 'deerProfiles',
-    name: deerTexts.title,
+    name: deerProfileBannerTexts.title,
     icon: DeerIcon,
     testId: 'account_deer_profiles',
     // Demo mode has no deer profiles.

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { watchGestures } from '../../widgets/touch/gestures'
-import type { ImageZoom, PinchPosition, SizeInPixels } from '../../widgets/touch/zoom'
+import type { ImageZoomAndPosition, PinchPosition, SizeInPixels } from '../../widgets/touch/zoom'
 import styles from './circular_crop_viewer.module.css'
 import {
   centerPhotoInView,
@@ -38,9 +38,9 @@ const zoomStep = 1.15
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
-  const layout = useRef<{ view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoom }>(undefined)
+  const layout = useRef<{ view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoomAndPosition }>(undefined)
 
-  const moveTo = (zoom: ImageZoom) => {
+  const moveTo = (zoom: ImageZoomAndPosition) => {
     const { current } = layout
     if (!current || !image.current) return
     current.zoom = clampPhotoToCropWindow(zoom, current.photo, current.view)
@@ -66,7 +66,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   useEffect(() => {
     const element = surface.current
     if (!element) return
-    let startZoom: ImageZoom = { x: 0, y: 0, scale: 1 }
+    let startZoom: ImageZoomAndPosition = { x: 0, y: 0, scale: 1 }
     let startPinch: PinchPosition = { x: 0, y: 0, spread: 1 }
     const start = () => {
       startZoom = layout.current?.zoom ?? startZoom
@@ -106,7 +106,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     if (!current) return
     const { zoom, view } = current
     const middle = { x: view.width / 2, y: view.height / 2 }
-    const moves: Readonly<Record<string, ImageZoom>> = {
+    const moves: Readonly<Record<string, ImageZoomAndPosition>> = {
       ArrowLeft: { ...zoom, x: zoom.x + stepPx },
       ArrowRight: { ...zoom, x: zoom.x - stepPx },
       ArrowUp: { ...zoom, y: zoom.y + stepPx },
@@ -157,7 +157,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
 /** Crops the original photo, not its view on the screen, so the result doesn't depend on the phone. */
 function cutOut(
   image: HTMLImageElement,
-  { view, photo, zoom }: { view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoom },
+  { view, photo, zoom }: { view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoomAndPosition },
 ): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = picturePx

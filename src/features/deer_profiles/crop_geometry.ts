@@ -1,4 +1,4 @@
-import type { ImageZoom, PinchPosition, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
+import type { ImageZoomAndPosition, PinchPosition, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
 
 // Positions a photo under the round window that crops a deer's face. The photo always fills the window.
 
@@ -13,13 +13,17 @@ export function getPhotoSizeFillingCrop(photo: SizeInPixels, view: SizeInPixels)
   return { width: photo.width * scale, height: photo.height * scale }
 }
 
-export const centerPhotoInView = (photo: SizeInPixels, view: SizeInPixels): ImageZoom => ({
+export const centerPhotoInView = (photo: SizeInPixels, view: SizeInPixels): ImageZoomAndPosition => ({
   x: (view.width - photo.width) / 2,
   y: (view.height - photo.height) / 2,
   scale: 1,
 })
 
-export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: SizeInPixels, view: SizeInPixels): ImageZoom {
+export function clampPhotoToCropWindow(
+  { x, y, scale }: ImageZoomAndPosition,
+  photo: SizeInPixels,
+  view: SizeInPixels,
+): ImageZoomAndPosition {
   const clamp = (at: number, room: number, length: number) => {
     const start = (room - getCropWindowDiameter(view)) / 2
     return Math.min(Math.max(at, room - start - length * scale), start)
@@ -27,14 +31,22 @@ export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: SizeIn
   return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
 }
 
-export function zoomAroundPoint(factor: number, { x, y, scale }: ImageZoom, around: TouchPoint): ImageZoom {
+export function zoomAroundPoint(
+  factor: number,
+  { x, y, scale }: ImageZoomAndPosition,
+  around: TouchPoint,
+): ImageZoomAndPosition {
   const next = Math.min(Math.max(scale * factor, 1), maxZoom)
   const growth = next / scale
   return { x: around.x - (around.x - x) * growth, y: around.y - (around.y - y) * growth, scale: next }
 }
 
 /** Applies a pinch gesture. The point between the two fingers stays between them. */
-export function getCropZoomAfterPinch(begun: ImageZoom, from: PinchPosition, to: PinchPosition): ImageZoom {
+export function getCropZoomAfterPinch(
+  begun: ImageZoomAndPosition,
+  from: PinchPosition,
+  to: PinchPosition,
+): ImageZoomAndPosition {
   const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, begun, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
 }

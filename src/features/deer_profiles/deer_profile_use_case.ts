@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import {
+  type CroppedDeerAvatar,
   createDeerProfile,
-  type DeerAvatarUpload,
   deleteDeerAvatar,
   deleteDeerProfile,
   getDeerProfile,
@@ -30,10 +30,10 @@ import {
   type DeerProfileModificationData,
   getEditableFieldsOfDeerProfile,
 } from '../../models/deer/deer_profile'
-import { createSightingTimeFromPhoneClock } from '../../models/deer/sighting_time'
+import { createCurrentSightingDateTime } from '../../models/deer/sighting_date_time'
 
 /** What happens to a profile's avatar when the profile is saved. */
-export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatarUpload
+export type DeerAvatarChange = 'keep' | 'remove' | CroppedDeerAvatar
 
 export interface DeerProfileSaveResult {
   readonly id: number
@@ -163,13 +163,13 @@ export class DeerProfileUseCase {
   async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
     if (!original) return data
     const initial = new Map<string, unknown>(
-      Object.entries(getEditableFieldsOfDeerProfile(original, createSightingTimeFromPhoneClock())),
+      Object.entries(getEditableFieldsOfDeerProfile(original, createCurrentSightingDateTime())),
     )
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // If the connection fails, send this request again. Without the server's current profile, the user's changes
     // couldn't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = getEditableFieldsOfDeerProfile(await this.cloud.send(request), createSightingTimeFromPhoneClock())
+    const current = getEditableFieldsOfDeerProfile(await this.cloud.send(request), createCurrentSightingDateTime())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 

@@ -10,7 +10,7 @@ import {
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { formatDeerProfileDate } from './deer_dates'
 import { DeerProfileDraft, DeerProfileUseCase } from './deer_profile_use_case'
-import { formatNumberInput, isAllowedNumberInput, parseNumberInput } from './number_input'
+import { formatNumberAsInputText, isAllowedNumberInput, parseNumberInput } from './number_input'
 
 const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
 const read = (json: object) =>
@@ -44,7 +44,7 @@ it('parses profiles with only a name or with invalid dates', () => {
 it('accepts numbers with a comma or period', () => {
   expect(['2,5', '.5', '', ','].map(parseNumberInput)).toEqual([2.5, 0.5, undefined, undefined])
   expect(['1.2', '1.2.3', '-1', '3a'].map(isAllowedNumberInput)).toEqual([true, false, false, false])
-  expect([5.0, 2.5, undefined].map(formatNumberInput)).toEqual(['5', '2.5', ''])
+  expect([5.0, 2.5, undefined].map(formatNumberAsInputText)).toEqual(['5', '2.5', ''])
 })
 
 /** A server that creates profiles, but whose responses to POST requests get lost. */

@@ -9,7 +9,7 @@ import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
-import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../widgets/states/loadable_rows_view'
 import { IconButton } from '../../widgets/touch/button'
 import { DeerAvatarView } from './deer_avatar_view'
 import { formatDeerProfileDate } from './deer_dates'
@@ -36,7 +36,7 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
         <IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...getTestIdAttributes('deer_add')} />
       }
     >
-      <LoadableRows
+      <LoadableRowsView
         value={profiles}
         failed={texts.failed}
         image={DeerIcon}
@@ -54,7 +54,7 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
             />
           ))
         }
-      </LoadableRows>
+      </LoadableRowsView>
     </PageFrame>
   )
 }

@@ -14,10 +14,10 @@ import {
   serializeEditableDeerProfileFields,
 } from '../../models/deer/deer_profile'
 import {
-  createSightingTimeFromDate,
-  createSightingTimeFromPhoneClock,
-  type SightingTime,
-} from '../../models/deer/sighting_time'
+  createCurrentSightingDateTime,
+  createSightingDateTimeFromDate,
+  type SightingDateTime,
+} from '../../models/deer/sighting_date_time'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import {
   getCurrentPhoneDate,
@@ -43,7 +43,7 @@ import {
 } from './deer_profile_use_case'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 import styles from './edit_deer_profile_page.module.css'
-import { formatNumberInput, isAllowedNumberInput, parseNumberInput } from './number_input'
+import { formatNumberAsInputText, isAllowedNumberInput, parseNumberInput } from './number_input'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
@@ -64,7 +64,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const router = useRouter()
   const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
-  const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, createSightingTimeFromPhoneClock()))
+  const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, createCurrentSightingDateTime()))
   // For a new profile, the form starts with the unsaved input of the last visit, which is stored on the phone. If
   // another new profile is still being saved, the stored input belongs to that profile, so this form starts empty.
   const [initialProfile] = useState(
@@ -73,8 +73,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [data, setData] = useState(() =>
     initialProfile ? getEditableFieldsOfDeerProfile(initialProfile, initialData.dateLastSeen) : initialData,
   )
-  const [age, setAge] = useState(() => formatNumberInput(initialProfile?.estimatedAge))
-  const [score, setScore] = useState(() => formatNumberInput(initialProfile?.estimatedScore))
+  const [age, setAge] = useState(() => formatNumberAsInputText(initialProfile?.estimatedAge))
+  const [score, setScore] = useState(() => formatNumberAsInputText(initialProfile?.estimatedScore))
   const [avatar, setAvatar] = useState<DeerAvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
@@ -103,7 +103,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     setData(previous => ({ ...previous, ...changed }))
   }
   /** Sets the date of the last sighting. If the date of the first sighting is later, both get the same date. */
-  const setLastSeen = (dateLastSeen: SightingTime) => {
+  const setLastSeen = (dateLastSeen: SightingDateTime) => {
     const isBefore = isDateAfter(first, dateLastSeen.wall.toPlainDate())
     change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
   }
@@ -232,10 +232,10 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
 interface DateFieldProps {
   readonly label: string
-  readonly value: SightingTime
+  readonly value: SightingDateTime
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate
-  readonly onChange: (time: SightingTime) => void
+  readonly onChange: (time: SightingDateTime) => void
 }
 
 function DateField({ label, value, first, last, onChange }: DateFieldProps) {
@@ -245,7 +245,7 @@ function DateField({ label, value, first, last, onChange }: DateFieldProps) {
     const bounds = { first: isDateAfter(first, last) ? last : first, last }
     const initialDate = getLaterOfTwoDates(bounds.first, getEarlierOfTwoDates(day, last))
     const picked = await showCustomDatePicker(feedback, { bounds, initialDate, headerHelpText: label })
-    if (picked) onChange(createSightingTimeFromDate(picked))
+    if (picked) onChange(createSightingDateTimeFromDate(picked))
   }
   return (
     <TextField

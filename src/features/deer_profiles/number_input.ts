@@ -6,4 +6,4 @@ export function parseNumberInput(text: string): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
-export const formatNumberInput = (value: number | undefined): string => (value === undefined ? '' : String(value))
+export const formatNumberAsInputText = (value: number | undefined): string => (value === undefined ? '' : String(value))

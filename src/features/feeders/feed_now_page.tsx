@@ -1,12 +1,12 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useDeviceStatusEvents } from '../../domain/devices/status_events/use_device_status_events'
+import { useActiveDeviceStatusEvents } from '../../domain/devices/status_events/use_active_device_status_events'
 import { useUpToDateDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {
+  defineFeedingDurationPreference,
+  defineFeedingSpeedPreference,
   feedingDurationRangeSeconds,
-  getFeedingDurationStorageKey,
-  getFeedingSpeedStorageKey,
 } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
@@ -35,9 +35,9 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const bloc = useDependency(FeedNowBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const [seconds, setSeconds] = useStoredPreference(getFeedingDurationStorageKey(feeder.id))
-  const [speed, setSpeed] = useStoredPreference(getFeedingSpeedStorageKey(feeder.id))
-  const isJammed = useDeviceStatusEvents(feeder.id).includes('feederMotorJam')
+  const [seconds, setSeconds] = useStoredPreference(defineFeedingDurationPreference(feeder.id))
+  const [speed, setSpeed] = useStoredPreference(defineFeedingSpeedPreference(feeder.id))
+  const isJammed = useActiveDeviceStatusEvents(feeder.id).includes('feederMotorJam')
   useEnsureFeederConnection(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) =>
     analytics.track(event, getFeedNowAnalyticsProperties(feeder, seconds, chosen))

@@ -5,7 +5,7 @@ import type { MeasurementFormatter } from '../../utils/units'
 // Calculations for the weather charts. Each hour has its own column, even if its value is missing.
 
 export const chartHourColumnWidth = 14
-export const chartHeight = 112
+export const chartViewBoxHeight = 112
 
 const stepCount = 2
 
@@ -44,7 +44,7 @@ export function createForecastChartAxis({ low, high }: Scale, formatter: Measure
 
 export const getChartHourCenterX = (hour: number): number => (hour + 0.5) * chartHourColumnWidth
 export const getChartYPosition = ({ low, high }: Scale, value: number): number =>
-  chartHeight * (1 - (value - low) / (high - low))
+  chartViewBoxHeight * (1 - (value - low) / (high - low))
 
 const isDefined = (value: number | undefined): value is number => value !== undefined
 
@@ -59,6 +59,6 @@ export const getChartAreaPath = (values: Values, scale: Scale): string =>
   area<number | undefined>()
     .defined(isDefined)
     .x((_, hour) => getChartHourCenterX(hour))
-    .y0(chartHeight)
+    .y0(chartViewBoxHeight)
     .y1(value => getChartYPosition(scale, value ?? 0))
     .digits(1)(values) ?? ''

@@ -2,11 +2,11 @@ import { expect, it } from 'vitest'
 import { getDeerActivityForecast } from '../../cloud/api_calls/deer_activity_forecast'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { chartHeight, createForecastChartAxis, getChartLinePath, getChartValueRange } from './chart_lines'
+import { chartViewBoxHeight, createForecastChartAxis, getChartLinePath, getChartValueRange } from './chart_lines'
 import {
   createForecastDays,
   currentRating,
-  findUpcomingForecastDayIndex,
+  findUnfinishedForecastDayIndex,
   findUpcomingForecastHourIndex,
   getForecastHourRepresentingDay,
   getWindForForecastDay,
@@ -103,7 +103,7 @@ it('ignores past days and hours of an old forecast', () => {
   expect(removePastForecastDays(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
-  expect(findUpcomingForecastDayIndex(days, late)).toBe(2)
+  expect(findUnfinishedForecastDayIndex(days, late)).toBe(2)
   const hours = days.map(day => getForecastHourRepresentingDay(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
@@ -125,7 +125,9 @@ it('returns the next hour’s wind for today, and the average wind for other day
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
   const scale = getChartValueRange([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
-  expect(getChartLinePath([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
+  expect(getChartLinePath([29.8, undefined, 30.2, 30], scale)).toBe(
+    `M7,${chartViewBoxHeight}ZM35,0L49,${chartViewBoxHeight / 2}`,
+  )
 })
 
 it.each([

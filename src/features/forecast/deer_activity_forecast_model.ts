@@ -172,7 +172,7 @@ export function removePastForecastDays(
 }
 
 /** Returns the index of the first day with an hour in the future. Late at night, that is tomorrow. */
-export function findUpcomingForecastDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
+export function findUnfinishedForecastDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
   return Math.max(
     0,
     days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),

@@ -9,8 +9,8 @@ import { Icon } from '../../widgets/icons/icon'
 import { listenToPointers } from '../../widgets/touch/gestures'
 import { formatMeasurementOrDash, formatPercent, formatTemperature } from '../../widgets/weather/weather_formats'
 import {
-  chartHeight,
   chartHourColumnWidth,
+  chartViewBoxHeight,
   createForecastChartAxis,
   type ForecastChartAxis,
   getChartAreaPath,
@@ -247,7 +247,7 @@ function Chart({ hours, left, right, children }: ChartProps) {
     <div className={styles.framed} aria-hidden="true">
       <Labels side={left} />
       <div className={styles.chart}>
-        <svg viewBox={`0 0 ${width} ${chartHeight}`} aria-hidden="true">
+        <svg viewBox={`0 0 ${width} ${chartViewBoxHeight}`} aria-hidden="true">
           {hours.map(
             ({ time, isNight }, hour) =>
               isNight && (
@@ -255,7 +255,7 @@ function Chart({ hours, left, right, children }: ChartProps) {
                   key={time.epochMs}
                   x={hour * chartHourColumnWidth}
                   width={chartHourColumnWidth}
-                  height={chartHeight}
+                  height={chartViewBoxHeight}
                   fill="#0006"
                 />
               ),
@@ -274,7 +274,7 @@ function Labels({ side: { axis, color, mark = '' } }: { readonly side: Side }) {
   return (
     <div className={styles.labels} style={{ color }}>
       {axis.steps.map(({ value, label }) => (
-        <span key={value} style={{ top: `${(100 * getChartYPosition(axis, value)) / chartHeight}%` }}>
+        <span key={value} style={{ top: `${(100 * getChartYPosition(axis, value)) / chartViewBoxHeight}%` }}>
           {label}
           {mark}
         </span>

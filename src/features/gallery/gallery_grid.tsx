@@ -16,7 +16,7 @@ import type { GallerySelectionState } from '../../domain/gallery/gallery_selecti
 import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { galleryGroupingPreference } from '../../storage/display_preferences'
+import { galleryGroupedByDayPreference } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { getTextScale } from '../../theme/text_scale'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
@@ -24,7 +24,6 @@ import { isDeepEqual } from '../../utils/is_deep_equal'
 import { GalleryDaySection } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
-  dayHeadingWidthPx,
   findGalleryItemAtScrollPosition,
   type GalleryGridLayout,
   getGalleryItemRowTopPx,
@@ -32,6 +31,7 @@ import {
   getTileIndexRangeToRender,
   layOutGrid,
   tileGapPx,
+  unscaledDayHeadingWidthPx,
   type VerticalRange,
 } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
@@ -75,7 +75,7 @@ const maxFramesAhead = 90
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
-  const [isByDay] = useStoredPreference(galleryGroupingPreference)
+  const [isByDay] = useStoredPreference(galleryGroupedByDayPreference)
   const today = useTimeDependentValue(getCurrentPhoneDate)
   const layout = useMemo(
     () => layOutGrid(lists, mode, widthPx, isByDay, nameWidthPx),
@@ -299,7 +299,7 @@ function useScrollPosition(
  * paint.
  */
 function useContentSize(scroller: RefObject<HTMLElement | null>) {
-  const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayHeadingWidthPx })
+  const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: unscaledDayHeadingWidthPx })
   useLayoutEffect(() => {
     const list = scroller.current
     if (!list) return
@@ -308,7 +308,7 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
       const widthPx = list.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
       const heightPx = list.clientHeight
       if (widthPx <= 0) return
-      const size = { widthPx, heightPx, nameWidthPx: dayHeadingWidthPx * getTextScale() }
+      const size = { widthPx, heightPx, nameWidthPx: unscaledDayHeadingWidthPx * getTextScale() }
       setSize(current => (isDeepEqual(current, size) ? current : size))
     }
     measure()

@@ -43,5 +43,5 @@ export interface GalleryPickerArgs {
 /** Lets the user choose a photo, for example as an avatar. The page has its own list and filter. */
 export const galleryPickerRoute = defineRoute<GalleryPickerArgs, 'picked'>(
   '/gallery_picker/',
-  () => import('./gallery_picker_page'),
+  () => import('./gallery_photo_picker_page'),
 )

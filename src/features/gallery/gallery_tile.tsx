@@ -15,7 +15,7 @@ import {
 } from '../../models/gallery/media_url'
 import { isPanorama, segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
 import { parseCameraLocal } from '../../utils/camera_time'
-import { formatCaptureTime } from '../../utils/date_formats'
+import { formatCaptureDateTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
@@ -154,6 +154,11 @@ function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): stri
   const still = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
   const kind = isFilm ? galleryTexts.video : isVideoShownAsPhotoSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
-  const words = [kind, item.device?.name ?? item.deviceName, captureTime && formatCaptureTime(captureTime), ...marks]
+  const words = [
+    kind,
+    item.device?.name ?? item.deviceName,
+    captureTime && formatCaptureDateTime(captureTime),
+    ...marks,
+  ]
   return words.filter(Boolean).join(', ')
 }

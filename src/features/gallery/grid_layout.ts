@@ -33,7 +33,7 @@ export interface GalleryDayLayout extends GalleryDayItems {
 }
 
 /** The width of a day's heading at 100 % text size. */
-export const dayHeadingWidthPx = 90
+export const unscaledDayHeadingWidthPx = 90
 
 /**
  * The positions of everything in the grid. All rows have the same height. Consecutive days share a row if their
@@ -60,7 +60,7 @@ export function layOutGrid(
   mode: GalleryViewMode,
   widthPx: number,
   isByDay = true,
-  nameWidthPx = dayHeadingWidthPx,
+  nameWidthPx = unscaledDayHeadingWidthPx,
 ): GalleryGridLayout {
   const headerPx = isByDay ? dayHeadingPx : 0
   const columns = getGalleryColumnCount(mode, widthPx)

@@ -13,7 +13,7 @@ import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
-import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../widgets/states/loadable_rows_view'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
 import { editCameraGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
@@ -38,7 +38,7 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
 
   return (
     <PageFrame title={texts.cameraMyGroups} banner={<ModeBanner />} scroller={scroller}>
-      <LoadableRows
+      <LoadableRowsView
         value={groups}
         failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
         image={ListTree}
@@ -47,7 +47,7 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
         head={all => <NewGroupField groups={all} />}
       >
         {all => <Groups all={all} scroller={scroller} />}
-      </LoadableRows>
+      </LoadableRowsView>
     </PageFrame>
   )
 }

@@ -1,4 +1,4 @@
-import { useDeviceStatusEvents } from '../../domain/devices/status_events/use_device_status_events'
+import { useActiveDeviceStatusEvents } from '../../domain/devices/status_events/use_active_device_status_events'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -9,7 +9,7 @@ import { LiveViewBloc } from './session/live_view_bloc'
 /** The camera's signal and battery, updated during the live view. */
 export function LiveViewCameraStatus({ camera }: { readonly camera: AppCameraModel }) {
   const status = useObservableValue(useDependency(LiveViewBloc).status)
-  const events = useDeviceStatusEvents(camera.id)
+  const events = useActiveDeviceStatusEvents(camera.id)
   const current = {
     ...camera,
     signal: status?.signalStrength ?? camera.signal,

@@ -10,7 +10,7 @@ import { GlassButton } from '../../widgets/touch/glass_button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { liveViewTexts as texts } from './live_view_texts'
 import styles from './live_view_video.module.css'
-import { LiveVideoStreamStore, liveVideoAspectRatio } from './session/live_video_stream_store'
+import { defaultLiveVideoAspectRatio, LiveVideoStreamStore } from './session/live_video_stream_store'
 
 interface LiveViewVideoProps {
   readonly camera: AppCameraModel
@@ -28,7 +28,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
   // The thumbnail is usually cached. Its quality is good enough, because the page shows it blurred.
   const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
   return (
-    <div className={styles.video} style={{ '--ratio': isRendering ? ratio : liveVideoAspectRatio }}>
+    <div className={styles.video} style={{ '--ratio': isRendering ? ratio : defaultLiveVideoAspectRatio }}>
       {!isRendering && lastPhoto && (
         <div className={styles.lastPhoto}>
           <MockableImageWidget source={lastPhoto} alt="" priority={priority} failed={<span />} />

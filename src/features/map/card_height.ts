@@ -2,11 +2,11 @@ import { getTextScale } from '../../theme/text_scale'
 import type { CameraMapState } from './camera_map_bloc'
 
 /** Height of an open card at the default text size. */
-export const mapDeviceCardHeightPx = 256
+export const unscaledMapDeviceCardHeightPx = 256
 
 const scaleWithText = (px: number): number => px * getTextScale()
 
-export const getMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
+export const getMapDeviceCardHeightPx = (): number => scaleWithText(unscaledMapDeviceCardHeightPx)
 
 export const getHeatMapSheetHeightPx = (): number => scaleWithText(300)
 

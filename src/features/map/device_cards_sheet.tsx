@@ -22,7 +22,7 @@ import { cameraGalleryRoute } from '../gallery/gallery_routes'
 import { weatherStationDetailsRoute } from '../remote_weather_station/remote_weather_station_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 import { CameraMapBloc, getDeviceLocationOrDefault, isDeviceLocationSet } from './camera_map_bloc'
-import { mapDeviceCardHeightPx } from './card_height'
+import { unscaledMapDeviceCardHeightPx } from './card_height'
 import { getMapDeviceAnalyticsProperties } from './device_analytics'
 import styles from './device_cards_sheet.module.css'
 import { deviceIcons } from './device_icons'
@@ -71,7 +71,7 @@ export function DeviceCardsSheet() {
         initialPageIndex={selectedIndex}
         header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
         pages={cameras.map((camera, index) => ({
-          height: mapDeviceCardHeightPx,
+          height: unscaledMapDeviceCardHeightPx,
           isFixed: true,
           hasPageIndicator: true,
           content: () =>

@@ -2,7 +2,7 @@ import { Subject } from 'rxjs'
 import { describe, expect, test, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
@@ -69,7 +69,7 @@ describe('location editor', () => {
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
       .mockResolvedValue([])
-    const useCase = new DeviceDetailsUseCase({ send }, local)
+    const useCase = new DeviceDetailsChangeUseCase({ send }, local)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
     expect(change).not.toHaveBeenCalled()
     await useCase.save('608_1', { coordinates: here, angle: 12 })

@@ -38,18 +38,18 @@ import { EditLocationAnalytics, getCompassUsageAnalyticsProperty } from './edit_
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
+import { syncMapWithSelectedLayers } from './map_and_page_state_synchronizer'
 import { MapCenterDevicePin } from './map_center_device_pin'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
-import { syncMapWithSelectedLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { hasWorkingPhoneCompass } from './phone_compass'
+import { requestPhoneCompassAccess } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useCheckUserStayedOnMap } from './use_check_user_stayed_on_map'
-import { useFindUserLocation } from './use_find_user_location'
+import { useRequestUserLocation } from './use_request_user_location'
+import { useStartMapPresenceCheck } from './use_start_map_presence_check'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
@@ -274,8 +274,8 @@ interface LocateButtonProps {
 }
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
-  const findUser = useFindUserLocation(onDismissed)
-  const rememberPlace = useCheckUserStayedOnMap()
+  const findUser = useRequestUserLocation(onDismissed)
+  const rememberPlace = useStartMapPresenceCheck()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,10 +327,10 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useCheckUserStayedOnMap()
+  const rememberPlace = useStartMapPresenceCheck()
   const toggle = async () => {
     const isStillHere = rememberPlace()
-    const canTurn = isLive || (await hasWorkingPhoneCompass())
+    const canTurn = isLive || (await requestPhoneCompassAccess())
     if (!isStillHere()) return
     if (!canTurn) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })

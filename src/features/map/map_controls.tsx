@@ -21,20 +21,20 @@ import {
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { CameraMapBloc } from './camera_map_bloc'
-import { mapDeviceCardHeightPx } from './card_height'
+import { unscaledMapDeviceCardHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapFilterBar } from './heat_map_controls'
 import { BottomCompassWidget } from './instruments/bottom_compass_widget'
 import { RulerWidget } from './instruments/ruler_widget'
-import { LocationPermissionDialog } from './location_permission_dialog'
+import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { MapPageAddition } from './map_page_addition'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { hasWorkingPhoneCompass } from './phone_compass'
-import { useCheckUserStayedOnMap } from './use_check_user_stayed_on_map'
+import { requestPhoneCompassAccess } from './phone_compass'
+import { useStartMapPresenceCheck } from './use_start_map_presence_check'
 
 const files = import.meta.glob<readonly MapPageAddition[]>('./*/map_page_additions.tsx', {
   eager: true,
@@ -104,7 +104,7 @@ function Controls({ map }: MapProps) {
       )}
       <div
         className={styles.column}
-        style={{ '--card': selectedId || mode ? `${mapDeviceCardHeightPx / 16}rem` : undefined }}
+        style={{ '--card': selectedId || mode ? `${unscaledMapDeviceCardHeightPx / 16}rem` : undefined }}
       >
         {compass !== 'compass' && <HeatMapButtons />}
         {additionsAt('button', map, compass === 'compass')}
@@ -141,14 +141,14 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const heatMap = useDependency(HeatMapBloc)
-  const rememberPlace = useCheckUserStayedOnMap()
+  const rememberPlace = useStartMapPresenceCheck()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
       // Doesn't move the map if the user has switched on the heat map meanwhile.
-      if ((await feedback.dialog(LocationPermissionDialog, status)) && !heatMap.state.value.isOn) await locate()
+      if ((await feedback.dialog(LocationPermissionHelpDialog, status)) && !heatMap.state.value.isOn) await locate()
     } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
   return async () => {
@@ -159,7 +159,7 @@ function useLocationButton(): () => Promise<void> {
       bloc.endCompassMode()
       analytics.track('Map_gps_Compass')
     } else if (compass === 'currentLocation') {
-      const compassCheck = hasWorkingPhoneCompass()
+      const compassCheck = requestPhoneCompassAccess()
       bloc.startCompassMode()
       const isStillHere = rememberPlace()
       if (!(await compassCheck) && isStillHere())

@@ -24,10 +24,10 @@ import { useAddDevice } from '../onboarding/onboarding_api'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceCardsSheet } from './device_cards_sheet'
 import { HeatMapBloc } from './heat_map_bloc'
+import { MapAndPageStateSynchronizer, syncMapWithSelectedLayers } from './map_and_page_state_synchronizer'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
 import styles from './map_page.module.css'
-import { MapStateSynchronizer, syncMapWithSelectedLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { ScreenReaderDeviceList } from './screen_reader_device_list'
@@ -74,7 +74,7 @@ export default function MapPage(_: PageProps<Argument>) {
     (opened: MapController) => {
       const resources = new DisposableResources()
       const unit = choices.of(measurementUnit)
-      resources.add(new MapStateSynchronizer(opened, bloc, location, heatMap, unit))
+      resources.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
       resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
       handleLandTaps(opened)
       resources.add(handleHeatMapTaps(opened))

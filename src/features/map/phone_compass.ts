@@ -6,7 +6,7 @@ const timeoutMs = 1000
 /**
  * Resolves to whether the compass works. Call this right after a tap: only then can phones ask the user for permission.
  */
-export async function hasWorkingPhoneCompass(): Promise<boolean> {
+export async function requestPhoneCompassAccess(): Promise<boolean> {
   await CompassSensor.requestPermission().catch(() => false)
   const heading = firstValueFrom(compassSensor.bearings.pipe(timeout(timeoutMs)))
   return heading.then(

@@ -13,7 +13,7 @@ import { CameraMapBloc, isDeviceLocationSet } from './camera_map_bloc'
 import { getHeatMapSheetHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
-import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_state_synchronizer'
+import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_and_page_state_synchronizer'
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'

@@ -22,7 +22,7 @@ import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
-import { formatCaptureTime } from '../../utils/date_formats'
+import { formatCaptureDateTime } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
@@ -47,7 +47,7 @@ export const MediaInformationPanel = memo(function InformationPanel({ item, isLo
       <MediaBadges item={item} className={styles.badges} />
       <Row icon={Camera}>{item.device?.name ?? item.deviceName ?? ''}</Row>
       {isPanorama(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}
-      {takenAt && <Row icon={CalendarClock}>{formatCaptureTime(takenAt)}</Row>}
+      {takenAt && <Row icon={CalendarClock}>{formatCaptureDateTime(takenAt)}</Row>}
       {item.moonPhase && <Row icon={moonIcons[item.moonPhase]}>{texts.moonPhase[item.moonPhase]}</Row>}
       <Weather item={item} isLoading={isLoading} />
       <MediaTags item={item} />

@@ -8,8 +8,8 @@ import {
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
-  type ImageFrameDimensions,
-  type ImageZoom,
+  type ImageFrameLayout,
+  type ImageZoomAndPosition,
   isZoomed,
   keepZoomedImageInFrame,
   type PinchPosition,
@@ -87,7 +87,13 @@ export class MediaGestures implements GestureHandlers {
   #ratio = defaultImageAspectRatio
   #gesture: Gesture = 'nothing'
   /** The positions at the start of the current drag or pinch. */
-  #gestureStart = { x: 0, offset: 0, end: 0, zoom: defaultImageZoom as ImageZoom, pinch: { x: 0, y: 0, spread: 1 } }
+  #gestureStart = {
+    x: 0,
+    offset: 0,
+    end: 0,
+    zoom: defaultImageZoom as ImageZoomAndPosition,
+    pinch: { x: 0, y: 0, spread: 1 },
+  }
 
   constructor(private readonly pages: Pages) {}
 
@@ -250,7 +256,7 @@ export class MediaGestures implements GestureHandlers {
     return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }
 
-  get #frame(): ImageFrameDimensions {
+  get #frame(): ImageFrameLayout {
     return {
       visible: this.#size,
       image: getImageSizeToFitFrame(this.#ratio, this.#size),
@@ -297,7 +303,7 @@ export class MediaGestures implements GestureHandlers {
     this.#setRevealed(offset)
   }
 
-  #panBy(start: ImageZoom, x: number, y: number): void {
+  #panBy(start: ImageZoomAndPosition, x: number, y: number): void {
     const wanted = { x: start.x + x, y: start.y + y, scale: start.scale }
     const inside = keepZoomedImageInFrame(wanted, this.#frame)
     const { width, height } = this.#size
@@ -352,13 +358,13 @@ export class MediaGestures implements GestureHandlers {
     this.#zoomTo(getZoomAfterPinchEnd(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
-  #zoomTo(zoom: ImageZoom, durationMs: number): void {
+  #zoomTo(zoom: ImageZoomAndPosition, durationMs: number): void {
     if (durationMs > 0) this.#zoom.glideTo({ ...zoom }, durationMs)
     else this.#zoom.moveTo({ ...zoom })
     this.#setZoomed(zoom)
   }
 
-  #setZoomed(zoom: ImageZoom): void {
+  #setZoomed(zoom: ImageZoomAndPosition): void {
     if (isZoomed(zoom) !== this.#isZoomed.value) this.#isZoomed.next(isZoomed(zoom))
   }
 

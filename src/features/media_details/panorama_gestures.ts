@@ -2,7 +2,7 @@ import type { GestureHandlers } from '../../widgets/touch/gestures'
 import {
   defaultImageZoom,
   getZoomDuringPinch,
-  type ImageZoom,
+  type ImageZoomAndPosition,
   isZoomed,
   type PinchPosition,
   type SizeInPixels,
@@ -16,7 +16,7 @@ import {
   getMaxPanoramaFlingDistance,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
-  type PanoramaDimensions,
+  type PanoramaViewportAndParts,
   zoomAtPoint,
 } from './panorama_rules'
 
@@ -32,9 +32,9 @@ export class PanoramaGestures implements GestureHandlers {
       this.#strip ? [{ element: this.#strip, transform: `translate(${x}px, ${y}px) scale(${scale})` }] : [],
   )
   #strip: HTMLElement | undefined
-  #around: PanoramaDimensions
+  #around: PanoramaViewportAndParts
   #places: readonly number[] = []
-  #gestureStart: ImageZoom = defaultImageZoom
+  #gestureStart: ImageZoomAndPosition = defaultImageZoom
   #pinch: PinchPosition | undefined
   /** Index of the photo that is at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
@@ -121,12 +121,12 @@ export class PanoramaGestures implements GestureHandlers {
     this.#glideTo(zoomAtPoint(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
   }
 
-  #moveTo(at: ImageZoom): void {
+  #moveTo(at: ImageZoomAndPosition): void {
     this.#positionParts(at, at)
     this.#motion.moveTo({ ...at })
   }
 
-  #glideTo(target: ImageZoom, durationMs: number): void {
+  #glideTo(target: ImageZoomAndPosition, durationMs: number): void {
     const from = this.#motion.at
     const maxDistance = getMaxPanoramaFlingDistance(this.#around, Math.min(from.scale, target.scale))
     const x =
@@ -138,7 +138,7 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   /** Positions the parts of the panorama. Updates only the parts that have moved from one end to the other. */
-  #positionParts(from: ImageZoom, to: ImageZoom): void {
+  #positionParts(from: ImageZoomAndPosition, to: ImageZoomAndPosition): void {
     const places = getPanoramaPartPositions(this.#around, from, to)
     const parts = this.#strip?.children ?? []
     places.forEach((place, index) => {

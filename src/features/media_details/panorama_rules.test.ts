@@ -5,16 +5,21 @@ import {
   getMaxPanoramaFlingDistance,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
-  type PanoramaDimensions,
+  type PanoramaViewportAndParts,
 } from './panorama_rules'
 
 const phone = { width: 844, height: 390 }
-const full: PanoramaDimensions = { view: phone, parts: 6, isEndless: true }
-const half: PanoramaDimensions = { view: phone, parts: 3, isEndless: false }
-const flat: PanoramaDimensions = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
+const full: PanoramaViewportAndParts = { view: phone, parts: 6, isEndless: true }
+const half: PanoramaViewportAndParts = { view: phone, parts: 3, isEndless: false }
+const flat: PanoramaViewportAndParts = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
 
 /** Returns the visible parts from left to right. Fails if there is a gap. */
-function seen(around: PanoramaDimensions, x: number, scale: number, places: readonly number[]): readonly number[] {
+function seen(
+  around: PanoramaViewportAndParts,
+  x: number,
+  scale: number,
+  places: readonly number[],
+): readonly number[] {
   const width = getPanoramaPartWidth(around) * scale
   const visible = places
     .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))

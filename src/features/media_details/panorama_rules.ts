@@ -1,23 +1,27 @@
-import type { ImageZoom, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
+import type { ImageZoomAndPosition, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
 import { defaultImageAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
-export interface PanoramaDimensions {
+export interface PanoramaViewportAndParts {
   readonly view: SizeInPixels
   readonly parts: number
   /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
 }
 
-export const getPanoramaPartWidth = ({ view }: PanoramaDimensions): number => view.height * defaultImageAspectRatio
+export const getPanoramaPartWidth = ({ view }: PanoramaViewportAndParts): number =>
+  view.height * defaultImageAspectRatio
 
 /** The width of the whole panorama on the screen, at the given zoom. */
-const turnWidth = (around: PanoramaDimensions, scale: number): number =>
+const turnWidth = (around: PanoramaViewportAndParts, scale: number): number =>
   getPanoramaPartWidth(around) * around.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
-export function clampPanoramaPosition({ x, y, scale }: ImageZoom, around: PanoramaDimensions): ImageZoom {
+export function clampPanoramaPosition(
+  { x, y, scale }: ImageZoomAndPosition,
+  around: PanoramaViewportAndParts,
+): ImageZoomAndPosition {
   const { view, isEndless } = around
   const spare = view.width - turnWidth(around, scale)
   const inside = spare > 0 ? spare / 2 : Math.min(Math.max(x, spare), 0)
@@ -25,20 +29,20 @@ export function clampPanoramaPosition({ x, y, scale }: ImageZoom, around: Panora
 }
 
 /** Changes the zoom. The point `at` stays in its place. */
-export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): ImageZoom {
+export function zoomAtPoint(zoom: ImageZoomAndPosition, at: TouchPoint, scale: number): ImageZoomAndPosition {
   const factor = scale / zoom.scale
   return { x: at.x - (at.x - zoom.x) * factor, y: at.y - (at.y - zoom.y) * factor, scale }
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const getEndlessPanoramaCopyCount = (around: PanoramaDimensions): number =>
+export const getEndlessPanoramaCopyCount = (around: PanoramaViewportAndParts): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /**
  * The maximum distance that the panorama glides after a fling. It is limited because the parts are positioned before
  * the animation starts and can't be moved during it.
  */
-export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: number): number =>
+export const getMaxPanoramaFlingDistance = (around: PanoramaViewportAndParts, scale: number): number =>
   Math.max(
     0,
     turnWidth(around, scale) * getEndlessPanoramaCopyCount(around) -
@@ -51,9 +55,9 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: n
  * are in unzoomed pixels. In a 360° panorama, parts that have left the view on one side are placed on the other side.
  */
 export function getPanoramaPartPositions(
-  around: PanoramaDimensions,
-  from: ImageZoom,
-  to: ImageZoom,
+  around: PanoramaViewportAndParts,
+  from: ImageZoomAndPosition,
+  to: ImageZoomAndPosition,
 ): readonly number[] {
   const width = getPanoramaPartWidth(around)
   const count = around.parts * getEndlessPanoramaCopyCount(around)

@@ -18,7 +18,7 @@ import { formatMessageTime } from './message_time'
 import { getMessageTypeIcon } from './message_type_icons'
 import type { MessageDetailsArgs } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
-import { useMessageActions } from './use_message_actions'
+import { useMessageCenterActions } from './use_message_center_actions'
 import { useMessageLinkOpener } from './use_message_links'
 
 /** The page of a single message. */
@@ -28,7 +28,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const analytics = useDependency(AnalyticsUseCase)
   const push = useDependency(PushNotificationService)
   const [content, load] = useAsyncData(() => push.loadContent(id))
-  const { remove } = useMessageActions()
+  const { remove } = useMessageCenterActions()
   const follow = useMessageLinkOpener()
 
   const trackAccount = (step: string) => {

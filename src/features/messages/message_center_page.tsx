@@ -12,20 +12,20 @@ import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
-import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../widgets/states/loadable_rows_view'
 import { MessageCenterLoadingWidget } from '../../widgets/states/skeletons'
 import { Button } from '../../widgets/touch/button'
 import styles from './message_center_page.module.css'
 import { MessageRow } from './message_row'
 import { messagesTexts as texts } from './messages_texts'
-import { useMessageActions } from './use_message_actions'
+import { useMessageCenterActions } from './use_message_center_actions'
 
 /** The inbox: the list of the user's messages. */
 export default function MessageCenterPage() {
   const center = useDependency(MessageCenterUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const messages = useObservableValue(center.messages)
-  const { readAll } = useMessageActions()
+  const { readAll } = useMessageCenterActions()
 
   useOnPageOpen(() => {
     void center.loadMessages()
@@ -51,7 +51,7 @@ export default function MessageCenterPage() {
       }
     >
       <NotificationOffer />
-      <LoadableRows
+      <LoadableRowsView
         value={messages}
         failed={texts.messageCenterLoadError}
         image={BellOff}
@@ -70,7 +70,7 @@ export default function MessageCenterPage() {
             ))}
           </ul>
         )}
-      </LoadableRows>
+      </LoadableRowsView>
     </PageFrame>
   )
 }

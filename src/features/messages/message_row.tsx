@@ -10,13 +10,13 @@ import { formatMessageTime } from './message_time'
 import { getMessageTypeIcon } from './message_type_icons'
 import { messageDetailsRoute } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
-import { useMessageActions } from './use_message_actions'
+import { useMessageCenterActions } from './use_message_center_actions'
 
 /** A message in the list. A swipe to the right marks it as read, a swipe to the left deletes it. */
 export function MessageRow({ message }: { readonly message: LocalMessageModel }) {
   const { title, preview, type, isRead, sentAtMs } = message
   const router = useRouter()
-  const { read, remove } = useMessageActions()
+  const { read, remove } = useMessageCenterActions()
   const toEnd = {
     content: (
       <span className={`${styles.action} ${text.labelMedium}`}>

@@ -3,7 +3,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardAnalyticsStep,
-  CustomPurchaseAnalyticsReporter,
+  OverridingPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
   PlanPurchaseAnalyticsStepDetails,
 } from '../../domain/plans/purchase_reporters'
@@ -50,7 +50,7 @@ interface ProblemPage {
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
 /** Sends the analytics events for the setup of a device. Their names depend on how the user started the setup. */
-export class DeviceOnboardingAnalyticsUseCase implements CustomPurchaseAnalyticsReporter {
+export class DeviceOnboardingAnalyticsUseCase implements OverridingPurchaseAnalyticsReporter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),

@@ -4,7 +4,10 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { createDeviceActivationModel, type DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
+import {
+  createActivationModelFromDevice,
+  type DeviceSetupResumeMode,
+} from '../../models/camera/device_activation_model'
 import {
   deviceSetupRoute,
   openDeviceActivation,
@@ -26,7 +29,7 @@ export function useAddDevice(): () => void {
 }
 
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
-  openDeviceActivation(router, createDeviceActivationModel(camera, mode), camera)
+  openDeviceActivation(router, createActivationModelFromDevice(camera, mode), camera)
 
 /** Opens the setup of a device that is already activated. There, the user can add a plan, a location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
@@ -35,12 +38,12 @@ export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<
 /** Opens a page where the user can move the plan of their old device to `camera`, which replaces the old device. */
 export const openPlanTransferPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
   router.push(planTransferToNewDeviceRoute, {
-    activation: createDeviceActivationModel(camera, 'onboardResumeContinueActivation'),
+    activation: createActivationModelFromDevice(camera, 'onboardResumeContinueActivation'),
   })
 
 /** Switches a camera to its other SIM card. Resolves to whether that was successful. */
 export const openSimCardChangePage = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
-  const activation = createDeviceActivationModel(camera, 'simChange')
+  const activation = createActivationModelFromDevice(camera, 'simChange')
   return (
     (await router.push(simCardChoiceRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) ===
     'successful'

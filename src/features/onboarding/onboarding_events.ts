@@ -31,12 +31,12 @@ export interface EventNamesBySetupMethod {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const createInitialSetupEventNames = (name: string) => ({
+export const createUninterruptedSetupEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
 export const createDeviceSetupEventNames = (name: string, resumed = name) => ({
-  ...createInitialSetupEventNames(name),
+  ...createUninterruptedSetupEventNames(name),
   resumed: `*_${resumed}`,
 })
 const skipDirection = (answer: string) => ({
@@ -60,11 +60,14 @@ export const onboardingAnalyticsEventNames = {
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', ...createInitialSetupEventNames('Carrier Activation') },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...createInitialSetupEventNames('Carrier Activation') },
+  carrierActivated: {
+    now: 'Carrier Activation Successful',
+    ...createUninterruptedSetupEventNames('Carrier Activation'),
+  },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...createUninterruptedSetupEventNames('Carrier Activation') },
   carrierHidden: { now: 'Carrier Activation_Hide', ...createDeviceSetupEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...createInitialSetupEventNames('Device Activation') },
+  activation: { now: 'Device Activation', ...createUninterruptedSetupEventNames('Device Activation') },
   prepared: {
     now: 'Device Activation_Next',
     ...createDeviceSetupEventNames('Device Activation_next', 'Device Activation_Next'),

@@ -7,7 +7,7 @@ import type { ActivationMode } from '../../models/camera/device_activation_model
 import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
   createDeviceSetupEventNames,
-  createInitialSetupEventNames,
+  createUninterruptedSetupEventNames,
   type EventNamesBySetupMethod,
 } from './onboarding_events'
 
@@ -38,7 +38,7 @@ export const getLiveViewSelectionState = ({
 
 const completed: EventNamesBySetupMethod = {
   now: 'Onboarding_Completed',
-  ...createInitialSetupEventNames('Completed'),
+  ...createUninterruptedSetupEventNames('Completed'),
 }
 const completedNames: Readonly<Record<keyof typeof nameStarts, EventNamesBySetupMethod>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
@@ -74,23 +74,23 @@ export function getOnboardingPurchaseEventNames(
     case 'Failed':
       return {
         ...newNames,
-        ...createInitialSetupEventNames(`Subscription_${step.toLowerCase()}`),
+        ...createUninterruptedSetupEventNames(`Subscription_${step.toLowerCase()}`),
         resumed: `${resumed}_Confirm_${step}`,
       }
     case 'Failed_Try Again':
-      return { ...newNames, ...createInitialSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...createUninterruptedSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return createInitialSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`)
+      return createUninterruptedSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
       return {
         ...newNames,
-        ...createInitialSetupEventNames('Subscription_selected_promocode applied'),
+        ...createUninterruptedSetupEventNames('Subscription_selected_promocode applied'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Cancel':
       return {
         ...newNames,
-        ...createInitialSetupEventNames('Subscription_selected_promocode cancel'),
+        ...createUninterruptedSetupEventNames('Subscription_selected_promocode cancel'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Success':
@@ -152,7 +152,7 @@ export function getLiveViewPurchaseEventNames(
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
-const newCardCancelled = createInitialSetupEventNames(`${payment}_Add Card_Cancel`)
+const newCardCancelled = createUninterruptedSetupEventNames(`${payment}_Add Card_Cancel`)
 const saved: EventNamesBySetupMethod = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
@@ -163,8 +163,8 @@ const cardNames: Readonly<
   Record<AddPaymentCardAnalyticsStep, Readonly<Record<'first' | 'other', readonly EventNamesBySetupMethod[]>>>
 > = {
   asked: {
-    first: [{ now: 'Setup Payment', ...createInitialSetupEventNames(payment) }],
-    other: [{ now: 'Update Payment Method', ...createInitialSetupEventNames(payment) }],
+    first: [{ now: 'Setup Payment', ...createUninterruptedSetupEventNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...createUninterruptedSetupEventNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -172,7 +172,10 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [{ now: `${newCard}_Back`, ...createInitialSetupEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
+    first: [
+      { now: `${newCard}_Back`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Back`) },
+      newCardCancelled,
+    ],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -182,13 +185,15 @@ const cardNames: Readonly<
   Success: {
     first: [
       saved,
-      { now: `${newCard}_Success`, ...createInitialSetupEventNames(`${payment}_Add Card_Successfully Added`) },
+      { now: `${newCard}_Success`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Successfully Added`) },
     ],
-    other: [{ now: `${newCard}_Success`, ...createInitialSetupEventNames(`${payment}_Add Card_Successfully Added`) }],
+    other: [
+      { now: `${newCard}_Success`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Successfully Added`) },
+    ],
   },
   Failed: {
-    first: [saved, createInitialSetupEventNames(`${payment}_Add Card_Failed`)],
-    other: [createInitialSetupEventNames(`${payment}_Add Card_Failed`)],
+    first: [saved, createUninterruptedSetupEventNames(`${payment}_Add Card_Failed`)],
+    other: [createUninterruptedSetupEventNames(`${payment}_Add Card_Failed`)],
   },
 }
 
@@ -226,7 +231,7 @@ const updateSteps: Readonly<
 }
 
 /** Event names for changing the payment card while a device replaces another. */
-export const getPaymentCardUpdateEventNames = (step: AddPaymentCardAnalyticsStep): readonly string[] =>
+export const getDeviceReplacementPaymentEventNames = (step: AddPaymentCardAnalyticsStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
 /** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */

@@ -22,13 +22,13 @@ import {
 
 type PageOpener = Pick<Router, 'push'>
 
-export type PlanChangeArgs = CameraPlanActionsPageArgs
+export type PlanChangePageArgs = CameraPlanActionsPageArgs
 
 /**
  * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new
  * camera, if the user wants to continue with them.
  */
-export async function openPlanChangePage(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
+export async function openPlanChangePage(router: PageOpener, args: PlanChangePageArgs): Promise<boolean> {
   const result = await router.push(cameraPlanActionsRoute, args)
   if (result === 'setUp') void openDeviceSetup(router, args.camera)
   return result !== undefined

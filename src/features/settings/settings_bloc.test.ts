@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
@@ -56,7 +56,7 @@ function start(): SettingsUseCase {
 }
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
-  const records = new DeviceDetailsUseCase(cloud as never, local)
+  const records = new DeviceDetailsChangeUseCase(cloud as never, local)
   const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
   const changes = untilTestEnds(

@@ -1,7 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import type { DeviceDetailsChange, DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
+import type {
+  DeviceDetailsChange,
+  DeviceDetailsChangeUseCase,
+} from '../../domain/devices/device_details_change_use_case'
 import type {
   CameraSettingsModel,
   MulticamUseCase,
@@ -10,8 +13,8 @@ import type {
 import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
-import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
+import { settingsNotSavedTexts } from '../../domain/devices/settings/settings_not_saved_texts'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../kernel/disposables'
@@ -71,7 +74,7 @@ export class SettingsBloc {
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
-    private readonly records: Pick<DeviceDetailsUseCase, 'loadHopperSize'>,
+    private readonly records: Pick<DeviceDetailsChangeUseCase, 'loadHopperSize'>,
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
@@ -243,7 +246,7 @@ export class SettingsBloc {
       await change()
     } catch (error) {
       if (this.#disposables.isClosed) {
-        this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
+        this.feedback.showFailure(error, settingsNotSavedTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
         // It's unknown whether the server has applied the change, so load the current values.
         void this.#load()

@@ -3,7 +3,7 @@ import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
@@ -53,7 +53,7 @@ export const registerPageDependencies = (scope: DependencyScope, { camera }: Set
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
-        get(DeviceDetailsUseCase),
+        get(DeviceDetailsChangeUseCase),
         get(Feedback),
       ),
   )

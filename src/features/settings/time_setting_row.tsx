@@ -4,7 +4,7 @@ import type { DeviceSettingKey, SettingsModel } from '../../domain/devices/setti
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { formatShortTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
-import { formatTimeOfDaySetting, parseTimeOfDay } from '../../utils/setting_value_formats'
+import { parseTimeOfDay, serializeTimeOfDay } from '../../utils/setting_value_formats'
 import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
 import { EditableSettingRow } from '../../widgets/setting_rows/editable_setting_row'
 import { useDeviceSettingRowProps } from './use_setting'
@@ -22,7 +22,7 @@ interface TimeRowProps {
 
 /** Returns the time as "08:05". Unlike time objects, such texts can be compared with `===`. */
 export const formatTimeSettingAs24Hour = (time: TimeOfDay | undefined): string | undefined =>
-  time && formatTimeOfDaySetting(time)
+  time && serializeTimeOfDay(time)
 export const formatTimeSettingForDisplay = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
 
 export function useTimePicker() {
@@ -32,10 +32,10 @@ export function useTimePicker() {
     const options = {
       helpText,
       initialTime,
-      panel: panel && ((time: TimeOfDay) => panel(formatTimeOfDaySetting(time))),
+      panel: panel && ((time: TimeOfDay) => panel(serializeTimeOfDay(time))),
     }
     const picked = await feedback.dialog(TimePickerDialog, options, { closesOnOutsideTap: false })
-    return picked && formatTimeOfDaySetting(picked)
+    return picked && serializeTimeOfDay(picked)
   }
 }
 

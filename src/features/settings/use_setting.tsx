@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { DeviceDetailsChange } from '../../domain/devices/device_details_use_case'
+import type { DeviceDetailsChange } from '../../domain/devices/device_details_change_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { getDefaultDeviceSettings } from '../../domain/devices/settings/setting_factory'
 import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { useDependency } from '../../kernel/page_context'
-import { Menu, MenuInfoRow, MenuLink } from '../../widgets/frames/menu'
+import { Menu, MenuExternalLink, MenuInfoRow } from '../../widgets/frames/menu'
 import { helpMenuAnalyticsEventNames, type SignInPageName } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
@@ -20,14 +20,14 @@ export default function HelpMenu({ page, button }: HelpMenuProps) {
   const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpMenuAnalyticsEventNames[page]}_${channel}`)
   return (
     <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpMenuAnalyticsEventNames[page])}>
-      <MenuLink
+      <MenuExternalLink
         href={ContactInfo.supportPhoneUri}
         label={texts.supportPopUpCallUsAction}
         second={ContactInfo.phone}
         onChoose={() => trackContact('Call')}
       />
       <MenuInfoRow label={texts.supportHoursTitle} second={ContactInfo.hours} />
-      <MenuLink
+      <MenuExternalLink
         href={ContactInfo.mainEmailUri}
         label={texts.supportPopUpEmailUsAction}
         second={ContactInfo.email}

@@ -134,7 +134,7 @@ function Strip({ icon, words, state }: StripProps) {
 }
 
 export const ChatConnectingBanner = () => <Strip words={texts.connecting} />
-export const ChatOfflineBanner = () => <Strip icon={CloudOff} words={texts.offline} />
+export const ChatNoInternetBanner = () => <Strip icon={CloudOff} words={texts.offline} />
 
 /** Shows whether the assistant or an agent answers. */
 export function HandoverStateChip({ state }: { readonly state: ChatHandoverState }) {

@@ -9,7 +9,7 @@ import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { ChatMessages } from './chat_messages'
-import { ChatConnectingBanner, ChatOfflineBanner, HandoverActionBar, HandoverStateChip } from './chat_parts'
+import { ChatConnectingBanner, ChatNoInternetBanner, HandoverActionBar, HandoverStateChip } from './chat_parts'
 import { SupportChatTitle } from './debug/support_chat_title'
 import { MessageInput } from './message_input'
 import { SupportChatBloc } from './support_chat_bloc'
@@ -31,7 +31,7 @@ export default function SupportChatPage() {
 function Status() {
   const bloc = useDependency(SupportChatBloc)
   const status = useObservableValue(bloc.status)
-  if (status.kind === 'offline') return <ChatOfflineBanner />
+  if (status.kind === 'offline') return <ChatNoInternetBanner />
   if (status.kind === 'connecting') return <ChatConnectingBanner />
   if (status.kind === 'answering') return <HandoverStateChip state={status.by} />
   return (

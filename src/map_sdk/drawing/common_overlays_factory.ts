@@ -1,7 +1,7 @@
 import { reportError } from '../../kernel/error_reporting'
 import { loadMapStyleDocument } from '../engine/base_style'
 import { TileOverlayFactory } from './tile_overlay_factory'
-import { createVectorMapOverlay } from './vector_overlay'
+import { createOverlayFromMapStyle } from './vector_overlay'
 
 /**
  * An overlay with a fixed URL, such as lidar or contour lines. The URL either leads to a map style, or is a template
@@ -24,7 +24,7 @@ export class CommonOverlaysFactory extends TileOverlayFactory {
     const { visible_layers, hidden_layers, order = 1 } = this.feature.properties ?? {}
     try {
       const document = await loadMapStyleDocument(url, this.view.services, signal)
-      const parts = createVectorMapOverlay(name, document, { visible_layers, hidden_layers })
+      const parts = createOverlayFromMapStyle(name, document, { visible_layers, hidden_layers })
       if (!signal.aborted) this.show(name, { level: 'vector overlay', order, ...parts })
     } catch (error) {
       if (!signal.aborted) reportError(`map overlay ${name}`, error)

@@ -4,7 +4,7 @@ import { assignAreaStackingLevels } from './area_levels'
 import { generateZIndex, nextZIndex, stripPrefix } from './map_drawing_order'
 import { isDrawableLine, isDrawablePolygon } from './shape_models'
 import { DrawingManager } from './user_drawing_manager'
-import { createVectorMapOverlay } from './vector_overlay'
+import { createOverlayFromMapStyle } from './vector_overlay'
 
 const square = (lon: number, lat: number) => [
   { lon, lat },
@@ -62,11 +62,14 @@ it('leaves out the base map’s layers and sources when it shows a style as an o
       { id: 'names', type: 'symbol' as const, source: 'composite' },
     ],
   }
-  const all = createVectorMapOverlay('v', document, {})
+  const all = createOverlayFromMapStyle('v', document, {})
   expect(Object.keys(all.sources)).toEqual(['v_composite'])
   expect(all.layers.map(({ id }) => id)).toEqual(['v_roads', 'v_names'])
-  expect(createVectorMapOverlay('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
-  expect(createVectorMapOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
+  expect(createOverlayFromMapStyle('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
+  expect(createOverlayFromMapStyle('v', document, { hidden_layers: ['composite.'] })).toEqual({
+    sources: {},
+    layers: [],
+  })
 })
 
 describe('DrawingManager', () => {

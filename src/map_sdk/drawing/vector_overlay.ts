@@ -20,7 +20,7 @@ type LayerChoice = Pick<MapFeatureDisplayOptions, 'visible_layers' | 'hidden_lay
  * Returns the parts of a style that can be shown over our base map. `choice` lists the IDs of layers. A source ID
  * with a period at its end, such as `composite.`, stands for all layers of this source.
  */
-export function createVectorMapOverlay(name: string, { sources, layers }: MapStyleDocument, choice: LayerChoice) {
+export function createOverlayFromMapStyle(name: string, { sources, layers }: MapStyleDocument, choice: LayerChoice) {
   const { visible_layers: visible = [], hidden_layers: hidden = [] } = choice
   const isNamed = (layer: LayerSpecification, names: readonly string[]) =>
     names.includes(layer.id) || names.includes(`${sourceOf(layer)}.`)

@@ -1,6 +1,6 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
 import { builtInWorldMapStyle } from '../world/world_style'
-import { fetchWithCache } from './cached_fetch'
+import { fetchWithCacheFallback } from './cached_fetch'
 import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
 export type MapStyleLoader = (services: MapServiceConfig, signal: AbortSignal) => Promise<StyleSpecification>
@@ -58,7 +58,7 @@ export async function loadMapServiceJson(
   services: MapServiceConfig,
   signal: AbortSignal,
 ): Promise<unknown> {
-  return (await fetchWithCache(resolveMapServiceUrl(url, services), signal)).json()
+  return (await fetchWithCacheFallback(resolveMapServiceUrl(url, services), signal)).json()
 }
 
 export interface MapStyleDocument extends StyleSpecification {

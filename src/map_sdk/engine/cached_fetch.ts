@@ -41,7 +41,11 @@ export const urlSuffixRequiringFreshData = '#live'
  * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
  * cache, since an old map is better than none.
  */
-export async function fetchWithCache(url: string, signal: AbortSignal, headers: HeadersInit = {}): Promise<Response> {
+export async function fetchWithCacheFallback(
+  url: string,
+  signal: AbortSignal,
+  headers: HeadersInit = {},
+): Promise<Response> {
   const { host } = new URL(url)
   const startedAt = Date.now()
   const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>

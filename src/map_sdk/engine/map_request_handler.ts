@@ -1,7 +1,7 @@
 import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
 import { type Observable, Subject } from 'rxjs'
 import { reportWarning } from '../../kernel/error_reporting'
-import { fetchWithCache, MapServiceError, waitBeforeRetry } from './cached_fetch'
+import { fetchWithCacheFallback, MapServiceError, waitBeforeRetry } from './cached_fetch'
 import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
 const notFound = 404
@@ -109,7 +109,7 @@ export class MapNetworkRequestHandler {
   }
 
   async #get({ url, headers, type }: RequestParameters, signal: AbortSignal) {
-    const response = await fetchWithCache(url, AbortSignal.any([signal, this.#closed.signal]), headers)
+    const response = await fetchWithCacheFallback(url, AbortSignal.any([signal, this.#closed.signal]), headers)
     const data = type === 'json' ? await response.json() : await response.arrayBuffer()
     return { data, cacheControl: response.headers.get('Cache-Control'), expires: response.headers.get('Expires') }
   }

@@ -1,7 +1,7 @@
 import { getGlobalDispatcher } from 'maplibre-gl'
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
-import { fetchWithCache, waitBeforeRetry } from './cached_fetch'
+import { fetchWithCacheFallback, waitBeforeRetry } from './cached_fetch'
 
 const responseLimitMs = 4000
 const startupLimitMs = 2000
@@ -33,7 +33,7 @@ export class MapWorkerRestarter {
       try {
         // Loads the script. If the engine is already loading it, the browser waits for that request instead of sending
         // another one.
-        await fetchWithCache(new URL(this.address, document.baseURI).href, signal)
+        await fetchWithCacheFallback(new URL(this.address, document.baseURI).href, signal)
         // Restarts the workers only if they don't respond within a short time. They may just be starting, and then a
         // restart would lose the map's data.
         if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()

@@ -5,7 +5,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
@@ -35,7 +35,7 @@ const texts = z.readonly(z.array(z.string()))
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
-  cloudId: wholeNumberSchema,
+  cloudId: truncatedNumberSchema,
   /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
   model: Model,
@@ -68,41 +68,41 @@ export const AppCameraModel = z.object({
   email: z.string(),
   ownerName: createOptionalSchema(z.string()),
   ownerEmail: createOptionalSchema(z.string()),
-  ownerUserId: createOptionalSchema(wholeNumberSchema),
+  ownerUserId: createOptionalSchema(truncatedNumberSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
   sharedWith: createSchemaWithFallback(texts, []),
-  sharedWithCount: createSchemaWithFallback(wholeNumberSchema, 0),
+  sharedWithCount: createSchemaWithFallback(truncatedNumberSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
-  statusToldAt: createOptionalSchema(wholeNumberSchema),
+  statusToldAt: createOptionalSchema(truncatedNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
   battery: own(BatteryLevel).or('unknown'),
-  batteryPercentage: createOptionalSchema(wholeNumberSchema),
+  batteryPercentage: createOptionalSchema(truncatedNumberSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Level of the solar battery in percent. */
-  solar: createOptionalSchema(wholeNumberSchema),
+  solar: createOptionalSchema(truncatedNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: createOptionalSchema(wholeNumberSchema),
+  sdCardFreeSpace: createOptionalSchema(truncatedNumberSchema),
   /** Number of photos on the memory card. */
-  images: createOptionalSchema(wholeNumberSchema),
-  videos: createOptionalSchema(wholeNumberSchema),
+  images: createOptionalSchema(truncatedNumberSchema),
+  videos: createOptionalSchema(truncatedNumberSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: createOptionalSchema(wholeNumberSchema),
+  lastSyncTimestamp: createOptionalSchema(truncatedNumberSchema),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
-  newPhotoCounter: createOptionalSchema(wholeNumberSchema),
+  newPhotoCounter: createOptionalSchema(truncatedNumberSchema),
   weatherData: createOptionalSchema(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
   isCalibrated: createOptionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: createOptionalSchema(wholeNumberSchema),
+  feedLevel: createOptionalSchema(truncatedNumberSchema),
   feederBattery: own(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */

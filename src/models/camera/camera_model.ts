@@ -1,5 +1,10 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  truncatedNumberSchema,
+} from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AccessRightsType } from './device_access_rights'
 import { ActiveDeviceReplacementModel } from './device_replacement'
@@ -9,7 +14,7 @@ import { UserModel } from './user_model'
 
 /** A device as registered on the server. Battery, signal and so on are in its status. */
 export const CameraModel = z.object({
-  deviceId: wholeNumberSchema,
+  deviceId: truncatedNumberSchema,
   /** Model code and IMEI: "527_860000000000000". */
   physicalDeviceIdentifier: z.string(),
   /** The IMEI without the model code. */
@@ -33,7 +38,7 @@ export const CameraModel = z.object({
   simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
   /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
-  sharedWithCount: createSchemaWithFallback(wholeNumberSchema, 0),
+  sharedWithCount: createSchemaWithFallback(truncatedNumberSchema, 0),
   estrousDate: createOptionalSchema(z.string()),
   wasSubscribed: createSchemaWithFallback(z.boolean(), false),
   isDeviceNotificationEnabled: createSchemaWithFallback(z.boolean(), false),

@@ -55,7 +55,7 @@ function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): Replace
 }
 
 /** Creates the activation of a device that is already in the user's list. */
-export const createDeviceActivationModel = (
+export const createActivationModelFromDevice = (
   camera: AppCameraModel,
   activationMode: ActivationMode,
 ): ActivationModel => ({

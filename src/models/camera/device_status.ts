@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../json_schemas'
 import { CameraDeviceStateModel } from './current_camera_activity'
 import type { DeviceType } from './device_kind'
@@ -69,13 +69,13 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
 const common = {
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncDateUnixTime: createOptionalSchema(wholeNumberSchema),
+  lastSyncDateUnixTime: createOptionalSchema(truncatedNumberSchema),
   firmwareVersion: createOptionalSchema(z.string()),
   signalStrength: SignalStrength.or('unknown'),
   batteryLevelBar: BatteryLevel.or('unknown'),
 }
 const externalBattery = {
-  externalBatteryLevel: createOptionalSchema(wholeNumberSchema),
+  externalBatteryLevel: createOptionalSchema(truncatedNumberSchema),
   externalBatteryLevelBar: ExternalBatteryLevel.optional,
 }
 
@@ -83,12 +83,12 @@ const externalBattery = {
 export const CameraStatusModel = z.object({
   kind: kind('camera'),
   ...common,
-  batteryLevel: createOptionalSchema(wholeNumberSchema),
+  batteryLevel: createOptionalSchema(truncatedNumberSchema),
   ...externalBattery,
-  sdCardCountOfImages: createOptionalSchema(wholeNumberSchema),
+  sdCardCountOfImages: createOptionalSchema(truncatedNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: createOptionalSchema(wholeNumberSchema),
-  sdCardCountOfVideos: createOptionalSchema(wholeNumberSchema),
+  sdCardFreeSpace: createOptionalSchema(truncatedNumberSchema),
+  sdCardCountOfVideos: createOptionalSchema(truncatedNumberSchema),
   deviceState: createOptionalSchema(CameraDeviceStateModel),
 })
 export type CameraStatusModel = z.infer<typeof CameraStatusModel>
@@ -99,7 +99,7 @@ export const weatherReadingSchemas = {
   temperatureHigh: createOptionalSchema(z.number()),
   temperatureLow: createOptionalSchema(z.number()),
   humidity: createOptionalSchema(z.number()),
-  light: createOptionalSchema(wholeNumberSchema),
+  light: createOptionalSchema(truncatedNumberSchema),
   uvi: createOptionalSchema(z.number()),
   avgWindSpeed: createOptionalSchema(z.number()),
   gustWindSpeed: createOptionalSchema(z.number()),
@@ -118,7 +118,7 @@ export const RwsStatusModel = z.object({
   ...weatherReadingSchemas,
   icon: createOptionalSchema(z.string()),
   /** Air pressure in hPa. */
-  pressure: createOptionalSchema(wholeNumberSchema),
+  pressure: createOptionalSchema(truncatedNumberSchema),
   pressureTendency: createOptionalSchema(z.string()),
   createdDate: createOptionalSchema(z.string()),
 })
@@ -127,18 +127,18 @@ export type RwsStatusModel = z.infer<typeof RwsStatusModel>
 export const FeederStatusModel = z.object({
   kind: kind('feeder'),
   ...common,
-  batteryLevel: createOptionalSchema(wholeNumberSchema),
-  deviceId: wholeNumberSchema,
-  meterBatteryLevel: wholeNumberSchema,
+  batteryLevel: createOptionalSchema(truncatedNumberSchema),
+  deviceId: truncatedNumberSchema,
+  meterBatteryLevel: truncatedNumberSchema,
   /** Battery of the sensor that measures the feed. */
   meterBatteryBar: BatteryLevel.optional,
   errors: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).map(wire => FeederErrors.fromWire(wire) ?? 'unknown')),
   ),
-  rawErrors: createOptionalSchema(wholeNumberSchema),
+  rawErrors: createOptionalSchema(truncatedNumberSchema),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: createOptionalSchema(wholeNumberSchema),
+  feedLevel: createOptionalSchema(truncatedNumberSchema),
   isCalibrated: createSchemaWithFallback(z.boolean(), false),
   isConnected: createSchemaWithFallback(z.boolean(), true),
 })

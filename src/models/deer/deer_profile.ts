@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
-import { formatSightingTimeAsIso, SightingTime } from './sighting_time'
+import { createOptionalSchema, createSchemaWithFallback, truncatedNumberSchema } from '../json_schemas'
+import { formatSightingDateTimeAsIso, SightingDateTime } from './sighting_date_time'
 
 const profile = {
-  deerProfileId: wholeNumberSchema,
+  deerProfileId: truncatedNumberSchema,
   name: z.string(),
-  dateLastSeen: createOptionalSchema(SightingTime),
+  dateLastSeen: createOptionalSchema(SightingDateTime),
   harvested: createSchemaWithFallback(z.boolean(), false),
   isArchived: createSchemaWithFallback(z.boolean(), false),
   avatarUrl: createOptionalSchema(z.string()),
@@ -17,7 +17,7 @@ export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 
 export const DeerDetailedProfile = z.object({
   ...profile,
-  dateFirstSeen: createOptionalSchema(SightingTime),
+  dateFirstSeen: createOptionalSchema(SightingDateTime),
   estimatedAge: createOptionalSchema(z.number()),
   estimatedScore: createOptionalSchema(z.number()),
   huntingProperty: createSchemaWithFallback(z.string(), ''),
@@ -31,8 +31,8 @@ export type DeerDetailedProfile = Readonly<z.infer<typeof DeerDetailedProfile>>
 /** The editable part of a profile, and fields that have to be sent back unchanged. */
 export interface DeerProfileModificationData {
   readonly name: string
-  readonly dateFirstSeen: SightingTime
-  readonly dateLastSeen: SightingTime
+  readonly dateFirstSeen: SightingDateTime
+  readonly dateLastSeen: SightingDateTime
   readonly estimatedAge: number | undefined
   readonly estimatedScore: number | undefined
   readonly huntingProperty: string
@@ -47,7 +47,7 @@ export interface DeerProfileModificationData {
  */
 export function getEditableFieldsOfDeerProfile(
   profile: DeerDetailedProfile | undefined,
-  now: SightingTime,
+  now: SightingDateTime,
 ): DeerProfileModificationData {
   return {
     name: profile?.name ?? '',
@@ -66,8 +66,8 @@ export function getEditableFieldsOfDeerProfile(
 export function serializeEditableDeerProfileFields(data: DeerProfileModificationData) {
   return {
     name: data.name,
-    dateFirstSeen: formatSightingTimeAsIso(data.dateFirstSeen),
-    dateLastSeen: formatSightingTimeAsIso(data.dateLastSeen),
+    dateFirstSeen: formatSightingDateTimeAsIso(data.dateFirstSeen),
+    dateLastSeen: formatSightingDateTimeAsIso(data.dateLastSeen),
     estimatedAge: data.estimatedAge ?? null,
     estimatedScore: data.estimatedScore ?? null,
     huntingProperty: data.huntingProperty,

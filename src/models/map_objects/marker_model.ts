@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbHexColor } from './argb_color'
@@ -38,11 +38,11 @@ const wallTime = createOptionalSchema(
 
 export type MapObjectDetails = z.infer<typeof MapObjectDetails>
 export const MapObjectDetails = z.object({
-  estimatedAge: createOptionalSchema(wholeNumberSchema),
+  estimatedAge: createOptionalSchema(truncatedNumberSchema),
   observedDate: wallTime,
-  quantity: createOptionalSchema(wholeNumberSchema),
+  quantity: createOptionalSchema(truncatedNumberSchema),
   story: text,
-  weight: createOptionalSchema(wholeNumberSchema),
+  weight: createOptionalSchema(truncatedNumberSchema),
   weaponUsed: MarkerWeapon.optional,
   imageInfo: createListSchema(AnyImage, 'marker photo'),
 })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { timeSpanSchema } from '../camera/time_span'
-import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
@@ -17,7 +17,7 @@ const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVe
 
 /** Optional feature of a plan: live view, or additional live view minutes. */
 export const PlanFeatureModel = z.object({
-  featureId: wholeNumberSchema,
+  featureId: truncatedNumberSchema,
   name: z.string(),
   displayName: createOptionalSchema(z.string()),
   price: z.number(),
@@ -29,20 +29,20 @@ export const PlanFeatureModel = z.object({
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
 /** Price of the user's first, second, third … camera on a plan. */
-const PlanTierModel = z.object({ cameraTier: wholeNumberSchema, price: z.number() })
+const PlanTierModel = z.object({ cameraTier: truncatedNumberSchema, price: z.number() })
 
 const PlanTransition = defineServerEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
 
 export const PlanTransitionModel = z.object({
-  subscriptionId: wholeNumberSchema,
-  duration: createOptionalSchema(wholeNumberSchema),
+  subscriptionId: truncatedNumberSchema,
+  duration: createOptionalSchema(truncatedNumberSchema),
   transition: PlanTransition.or('unknown'),
 })
 export type PlanTransitionModel = z.infer<typeof PlanTransitionModel>
 
 /** Price of a plan for one billing period and some types of devices. */
 export const PlanPriceModel = z.object({
-  duration: createOptionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(truncatedNumberSchema),
   price: z.number(),
   vatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   /** Prices of single items beyond the plan's limits. */
@@ -67,9 +67,9 @@ export const PlanPriceModel = z.object({
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
 const BundlePriceModel = z.object({
-  duration: createOptionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(truncatedNumberSchema),
   /** Number of devices included in the price. */
-  basicCountOfCameraSubscriptionInBundle: wholeNumberSchema,
+  basicCountOfCameraSubscriptionInBundle: truncatedNumberSchema,
   price: z.number(),
 })
 
@@ -77,28 +77,28 @@ const BundlePriceModel = z.object({
 const BundleInfoModel = z.object({
   isBundleAvailable: createOptionalSchema(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
-  numberDevicesInBundle: createOptionalSchema(wholeNumberSchema),
-  numberDevicesInGeneralBundle: createOptionalSchema(wholeNumberSchema),
+  numberDevicesInBundle: createOptionalSchema(truncatedNumberSchema),
+  numberDevicesInGeneralBundle: createOptionalSchema(truncatedNumberSchema),
   bundlePrice: createOptionalSchema(BundlePriceModel),
 })
 
 /** A plan of the catalog. Its limits are undefined if unlimited, and −1 if the plan doesn't include the feature. */
 export const BasicCameraPlanModel = z.object({
-  id: wholeNumberSchema,
+  id: truncatedNumberSchema,
   /** Internal name, by which the app recognizes a discontinued plan. */
   name: z.string(),
   displayName: z.string(),
   currencyCode: createOptionalSchema(z.string()),
-  basicImageLimit: createOptionalSchema(wholeNumberSchema),
-  basicVideoLimit: createOptionalSchema(wholeNumberSchema),
-  basicHDPhotoLimit: createOptionalSchema(wholeNumberSchema),
-  basicHDVideoLimit: createOptionalSchema(wholeNumberSchema),
-  basicPhotoOnDemandLimit: createOptionalSchema(wholeNumberSchema),
-  basicVideoOnDemandLimit: createOptionalSchema(wholeNumberSchema),
+  basicImageLimit: createOptionalSchema(truncatedNumberSchema),
+  basicVideoLimit: createOptionalSchema(truncatedNumberSchema),
+  basicHDPhotoLimit: createOptionalSchema(truncatedNumberSchema),
+  basicHDVideoLimit: createOptionalSchema(truncatedNumberSchema),
+  basicPhotoOnDemandLimit: createOptionalSchema(truncatedNumberSchema),
+  basicVideoOnDemandLimit: createOptionalSchema(truncatedNumberSchema),
   features: createListSchema(PlanFeatureModel, 'plan feature'),
   prices: createListSchema(PlanPriceModel, 'plan price'),
   /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
-  prolongationId: createOptionalSchema(wholeNumberSchema),
+  prolongationId: createOptionalSchema(truncatedNumberSchema),
   bundleInfo: createOptionalSchema(BundleInfoModel),
 })
 export type BasicCameraPlanModel = z.infer<typeof BasicCameraPlanModel>

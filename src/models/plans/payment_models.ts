@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  wholeNumberSchema,
+  truncatedNumberSchema,
 } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 
@@ -42,11 +42,11 @@ export const SubscriptionPaymentDetailModel = z.object({
   amountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   discountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   promoCodeDiscount: createOptionalSchema(z.number()),
-  date: createOptionalSchema(wholeNumberSchema),
-  nextTransactionDate: createOptionalSchema(wholeNumberSchema),
+  date: createOptionalSchema(truncatedNumberSchema),
+  nextTransactionDate: createOptionalSchema(truncatedNumberSchema),
   billingTrigger: BillingTrigger.or('unknown'),
   subscriptionType: SubscriptionType.or('unknown'),
-  basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
+  basicSubscriptionId: createOptionalSchema(truncatedNumberSchema),
   promoCodes: createOptionalSchema(z.array(z.string())),
   regularAmount: createOptionalSchema(z.number()),
   devicePaymentDetails: createOptionalSchema(createListSchema(DevicePaymentDetailsModel, 'device payment')),
@@ -63,7 +63,7 @@ export const SubscriptionPaymentSummaryModel = z.object({
   details: createListSchema(SubscriptionPaymentDetailModel, 'payment detail'),
   nextTransactionVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   nextTransaction: createOptionalSchema(z.number()),
-  nextTransactionDate: createOptionalSchema(wholeNumberSchema),
+  nextTransactionDate: createOptionalSchema(truncatedNumberSchema),
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
@@ -76,8 +76,8 @@ export const BundlePaymentResultModel = z.object({
   currentSubscriptionBundle: createOptionalSchema(
     z.object({
       regularAmount: createOptionalSchema(z.number()),
-      date: createOptionalSchema(wholeNumberSchema),
-      generalSizeOfBundle: createOptionalSchema(wholeNumberSchema),
+      date: createOptionalSchema(truncatedNumberSchema),
+      generalSizeOfBundle: createOptionalSchema(truncatedNumberSchema),
     }),
   ),
 })
@@ -92,8 +92,8 @@ export type BillingDateModel = z.infer<typeof BillingDateModel>
 
 const PaymentStatusDetailsModel = z.object({
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
-  duration: createOptionalSchema(wholeNumberSchema),
+  basicSubscriptionId: createOptionalSchema(truncatedNumberSchema),
+  duration: createOptionalSchema(truncatedNumberSchema),
   paymentCardId: createOptionalSchema(z.string()),
 })
 

@@ -11,7 +11,7 @@ export type PlanDuration = 'monthly' | 'annual'
 
 export const monthsByPlanDuration = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
 
-export const getPlanDuration = (months: number | undefined): PlanDuration | undefined =>
+export const convertMonthsToPlanDuration = (months: number | undefined): PlanDuration | undefined =>
   months === 1 ? 'monthly' : months === 12 ? 'annual' : undefined
 
 /** A plan with one billing period for one type of device, as users choose and buy it. */
@@ -51,7 +51,7 @@ export function buildPlanCardModel(
   months: number | undefined,
   { cameraTier, currentPrice }: CardOptions = {},
 ): PlanCardModel | undefined {
-  const duration = getPlanDuration(months)
+  const duration = convertMonthsToPlanDuration(months)
   const monthly = pricesFor(plan, 1, category)
   const bundle = plan.bundleInfo
   const additional = bundle && monthly.find(({ isAdditionalCameraPrice }) => isAdditionalCameraPrice)

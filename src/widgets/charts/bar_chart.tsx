@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
 import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
+import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   barPositions,
@@ -9,7 +10,6 @@ import {
   mixColors,
   splitChartLineAtGaps,
 } from './chart_geometry'
-import { ChartLines } from './chart_lines'
 import {
   type AxisLabelFormatter,
   type AxisRange,
@@ -84,7 +84,7 @@ export function BarChart(props: BarChartProps) {
         ...(line ? [reading(line.name, colors.line, line.values[place], lineRange)] : []),
       ]}
     >
-      {lines && <ChartLines lines={lines} />}
+      {lines && <ChartDataLines lines={lines} />}
       <Bars positions={positions} values={values} max={range.max} colors={colors} />
     </ChartFrame>
   )

@@ -1,6 +1,7 @@
 import { maxIndex, minIndex } from 'd3-array'
 import { useMemo } from 'react'
 import { chartColors } from './chart_colors'
+import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   type ChartPoint,
@@ -10,7 +11,6 @@ import {
   pointPositions,
   splitChartLineAtGaps,
 } from './chart_geometry'
-import { ChartLines } from './chart_lines'
 import {
   type AxisLabelFormatter,
   type AxisRange,
@@ -99,7 +99,7 @@ export function HighLowTemperatureChart(props: HighLowChartProps) {
       ]}
       readingsAt={readingsAt}
     >
-      <ChartLines lines={lines} />
+      <ChartDataLines lines={lines} />
     </ChartFrame>
   )
 }

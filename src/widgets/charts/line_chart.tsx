@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
+import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   createChartLineSvgPaths,
@@ -7,7 +8,6 @@ import {
   pointPositions,
   splitChartLineAtGaps,
 } from './chart_geometry'
-import { ChartLines } from './chart_lines'
 import {
   type AxisLabelFormatter,
   type AxisRange,
@@ -74,7 +74,7 @@ export function LineChart(props: LineChartProps) {
       marks={marks}
       readingsAt={readingsAt}
     >
-      <ChartLines lines={lines} />
+      <ChartDataLines lines={lines} />
     </ChartFrame>
   )
 }

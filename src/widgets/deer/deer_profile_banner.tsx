@@ -8,7 +8,7 @@ import text from '../../theme/text.module.css'
 import { DeerIcon } from '../icons/assets/deer_profile'
 import { Icon } from '../icons/icon'
 import styles from './deer_profile_banner.module.css'
-import { deerTexts as texts } from './deer_texts'
+import { deerProfileBannerTexts as texts } from './deer_profile_banner_texts'
 
 /** Whether deer profiles are available. The demo has none. */
 export function useAreDeerProfilesAvailable(): boolean {

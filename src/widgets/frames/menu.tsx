@@ -15,7 +15,7 @@ interface MenuProps {
   readonly isBlocked?: boolean
   /** `glass` is for menus over photos and maps. It dims everything else. */
   readonly look?: 'plain' | 'glass'
-  /** `MenuItem`s, `MenuLink`s and `MenuInfoRow`s. */
+  /** `MenuItem`s, `MenuExternalLink`s and `MenuInfoRow`s. */
   readonly children: ReactNode
 }
 
@@ -88,7 +88,7 @@ export function MenuItem({ isChosen, tone = 'usual', ...props }: MenuItemProps) 
 }
 
 /** Link that leaves the app: a phone number, an email address or a website. */
-export function MenuLink({ href, ...props }: ItemProps & { readonly href: string }) {
+export function MenuExternalLink({ href, ...props }: ItemProps & { readonly href: string }) {
   return (
     <BaseMenu.LinkItem className={styles.item} href={href} onClick={props.onChoose} closeOnClick>
       <Lines {...props} />

@@ -12,11 +12,11 @@ export const HighQualityMediaIcon = createIcon(
 export const FourKMediaIcon = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
 /** Field of view of a 180° camera. */
-export const Panorama180Degrees = createIcon(
+export const Panorama180DegreesIcon = createIcon(
   'degrees-180',
   'M3 16a9 9 0 0 1 18 0M3 16l-1.5-3M3 16l3-1.5M21 16l1.5-3M21 16l-3-1.5M12 16h.01',
 )
-export const Panorama360Degrees = createIcon(
+export const Panorama360DegreesIcon = createIcon(
   'degrees-360',
   'M7 15.5C4 14.8 2 13.5 2 12c0-2.5 4.5-4.5 10-4.5s10 2 10 4.5s-4.5 4.5-10 4.5M14.5 13.5L12 16.5l2.5 3',
 )

@@ -12,8 +12,8 @@ import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { Button } from '../touch/button'
-import { deviceSharingTexts as texts } from './device_sharing_texts'
 import styles from './received_device_share_invite_list.module.css'
+import { receivedDeviceShareTexts as texts } from './received_device_share_texts'
 
 const slideMs = 200
 

@@ -6,11 +6,11 @@ import {
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
-  type ImageFrameDimensions,
+  type ImageFrameLayout,
   keepZoomedImageInFrame,
 } from './zoom'
 
-const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageFrameDimensions => {
+const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageFrameLayout => {
   const visible = { width, height }
   return { visible, image: getImageSizeToFitFrame(ratio, visible), top, bottom: 0 }
 }

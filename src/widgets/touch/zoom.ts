@@ -14,12 +14,12 @@ export interface TouchPoint {
  * Zoom and position of an image. The element that contains the image is scaled from its upper left corner, then moved
  * by `x` and `y`.
  */
-export interface ImageZoom extends TouchPoint {
+export interface ImageZoomAndPosition extends TouchPoint {
   readonly scale: number
 }
 
 /** The frame in which an image is visible. */
-export interface ImageFrameDimensions {
+export interface ImageFrameLayout {
   readonly visible: SizeInPixels
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
   readonly image: SizeInPixels
@@ -28,12 +28,12 @@ export interface ImageFrameDimensions {
   readonly bottom: number
 }
 
-export const defaultImageZoom: ImageZoom = { x: 0, y: 0, scale: 1 }
+export const defaultImageZoom: ImageZoomAndPosition = { x: 0, y: 0, scale: 1 }
 
 /** Scales that differ by less than this count as the same, since the difference isn't visible. */
 const sameScale = 0.01
 
-export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
+export const isZoomed = ({ scale }: ImageZoomAndPosition): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
 export function getImageSizeToFitFrame(ratio: number, { width, height }: SizeInPixels): SizeInPixels {
@@ -46,9 +46,9 @@ export function getImageSizeToFitFrame(ratio: number, { width, height }: SizeInP
  * part of it.
  */
 export function keepZoomedImageInFrame(
-  { x, y, scale }: ImageZoom,
-  { visible, image, top, bottom }: ImageFrameDimensions,
-): ImageZoom {
+  { x, y, scale }: ImageZoomAndPosition,
+  { visible, image, top, bottom }: ImageFrameLayout,
+): ImageZoomAndPosition {
   if (scale === 1) return defaultImageZoom
   return {
     x: keepAxisInside(x, scale, visible.width, image.width, 0, 0),
@@ -73,11 +73,11 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
 
 /** Zooms in on the tapped point as far as possible. If the image is already zoomed, shows the whole image again. */
 export function getZoomAfterDoubleTap(
-  zoom: ImageZoom,
+  zoom: ImageZoomAndPosition,
   tapped: TouchPoint,
   maxScale: number,
-  frame: ImageFrameDimensions,
-): ImageZoom {
+  frame: ImageFrameLayout,
+): ImageZoomAndPosition {
   if (isZoomed(zoom)) return keepZoomedImageInFrame(defaultImageZoom, frame)
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
@@ -91,11 +91,11 @@ export interface PinchPosition extends TouchPoint {
 
 /** Returns the zoom during a pinch. The image follows the fingers, but can exceed its limits only a little. */
 export function getZoomDuringPinch(
-  begun: ImageZoom,
+  begun: ImageZoomAndPosition,
   from: PinchPosition,
   to: PinchPosition,
   maxScale: number,
-): ImageZoom {
+): ImageZoomAndPosition {
   const scale = resist((begun.scale * to.spread) / from.spread, maxScale)
   const factor = scale / begun.scale
   return { x: to.x - (from.x - begun.x) * factor, y: to.y - (from.y - begun.y) * factor, scale }
@@ -108,11 +108,11 @@ function resist(scale: number, maxScale: number): number {
 
 /** Limits the zoom at the end of a pinch gesture. The point `around` stays in its place. */
 export function getZoomAfterPinchEnd(
-  zoom: ImageZoom,
+  zoom: ImageZoomAndPosition,
   around: TouchPoint,
   maxScale: number,
-  frame: ImageFrameDimensions,
-): ImageZoom {
+  frame: ImageFrameLayout,
+): ImageZoomAndPosition {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
@@ -122,10 +122,10 @@ export function getZoomAfterPinchEnd(
 
 /** Returns the zoom that shows the same part of the image after the size of the screen or the image has changed. */
 export function adaptZoomToViewport(
-  { x, y, scale }: ImageZoom,
-  before: ImageFrameDimensions,
-  now: ImageFrameDimensions,
-): ImageZoom {
+  { x, y, scale }: ImageZoomAndPosition,
+  before: ImageFrameLayout,
+  now: ImageFrameLayout,
+): ImageZoomAndPosition {
   const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {
     const previousSize = before.visible[side]

@@ -39,11 +39,11 @@ export function formatHour({ hour }: { readonly hour: number }): string {
 }
 
 /** Date in the time zone of the place, which can differ from the date on the phone. */
-export const getDateAtWeatherLocation = (time: TimeWithUtcOffset): Temporal.PlainDate =>
+export const getDateFromWeatherTime = (time: TimeWithUtcOffset): Temporal.PlainDate =>
   Temporal.PlainDate.from(localDateTime(time))
 
 export const getTodayAtWeatherLocation = ({ offsetMs }: TimeWithUtcOffset): Temporal.PlainDate =>
-  getDateAtWeatherLocation({ epochMs: Date.now(), offsetMs })
+  getDateFromWeatherTime({ epochMs: Date.now(), offsetMs })
 
 /** Formats a date: "Today", "Tomorrow", "Tuesday, Nov 3". */
 export function formatRelativeDate(date: Temporal.PlainDate, today = getCurrentPhoneDate()): string {

@@ -7,7 +7,7 @@ import { fromCameraModel } from '../../../models/camera/from_camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
-import { DeviceDetailsUseCase } from '../device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
 import { SettingsChangeQueue } from './settings_change_queue'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
@@ -60,7 +60,7 @@ function start() {
         fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
       )
   load()
-  const records = new DeviceDetailsUseCase(cloud as never, local)
+  const records = new DeviceDetailsChangeUseCase(cloud as never, local)
   const stored = new SettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(

@@ -17,7 +17,7 @@ import {
   serializeDeviceSettings,
   statusSettingsFromValues,
 } from './settings_model'
-import { getSanitizedDeviceSettings, sanitizeDeviceSettings } from './settings_validation'
+import { parseAndSanitizeDeviceSettings, sanitizeDeviceSettings } from './settings_validation'
 
 const device = (model: Model, settings: SettingsModel = {}, firmware?: string): DeviceWithSettings => ({
   model,
@@ -140,7 +140,7 @@ it.each<[boolean, Settings, DeviceWithSettings]>([
 describe('a model without published details', () => {
   const reportedDevice = (model: Model, json: object): DeviceWithSettings => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
-    const { settings } = getSanitizedDeviceSettings(
+    const { settings } = parseAndSanitizeDeviceSettings(
       { model, firmware: undefined },
       mergeAppliedAndPendingSettings(deviceSettings),
     )

@@ -8,7 +8,7 @@ import { provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
-import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_details_use_case'
+import { type DeviceDetailsChange, DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
 import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
@@ -16,13 +16,13 @@ import {
   type QueuedSettingsChange,
   SettingsChangesDbProvider,
 } from './settings_changes_db_provider'
-import { settingsChangesTexts as texts } from './settings_changes_texts'
 import {
   type DeviceSettingKey,
   getDefinedSettingKeys,
   hasOneTimeActionInSettings,
   type SettingsModel,
 } from './settings_model'
+import { settingsNotSavedTexts as texts } from './settings_not_saved_texts'
 import { SettingsUseCase } from './settings_use_case'
 
 interface ChangeResult {
@@ -46,7 +46,7 @@ export class SettingsChangeQueue {
     get =>
       new SettingsChangeQueue(
         get(SettingsUseCase),
-        get(DeviceDetailsUseCase),
+        get(DeviceDetailsChangeUseCase),
         get(SettingsChangesDbProvider),
         get(PhoneNetworkStatus).isUp,
         get(Feedback),
@@ -68,7 +68,10 @@ export class SettingsChangeQueue {
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached'>,
-    private readonly records: Pick<DeviceDetailsUseCase, 'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'>,
+    private readonly records: Pick<
+      DeviceDetailsChangeUseCase,
+      'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'
+    >,
     private readonly store: SettingsChangesDbProvider,
     private readonly isUp: ObservableValue<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,

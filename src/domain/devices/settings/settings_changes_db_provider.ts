@@ -4,7 +4,7 @@ import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type DeviceDetailsChange, deviceDetailsChangeSchema } from '../device_details_use_case'
+import { type DeviceDetailsChange, deviceDetailsChangeSchema } from '../device_details_change_use_case'
 import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 

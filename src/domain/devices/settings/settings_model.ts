@@ -4,9 +4,9 @@ import { defineServerEnum } from '../../../models/json_schemas'
 import type { TimeOfDay } from '../../../utils/date_formats'
 import {
   formatMinutesSeconds,
-  formatTimeOfDaySetting,
   parseMinutesSeconds,
   parseTimeOfDay,
+  serializeTimeOfDay,
 } from '../../../utils/setting_value_formats'
 
 // Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown,
@@ -163,7 +163,7 @@ const parsed = <T>(key: string, parse: (text: string) => T, write: (value: T) =>
   read: wire => (typeof wire === 'string' && wire.includes(':') ? parse(wire) : undefined),
   write,
 })
-const clock = (key: string): Field<TimeOfDay> => parsed(key, parseTimeOfDay, formatTimeOfDaySetting)
+const clock = (key: string): Field<TimeOfDay> => parsed(key, parseTimeOfDay, serializeTimeOfDay)
 
 const choice = <Member extends string>(
   key: string,

@@ -26,7 +26,7 @@ import {
   type SettingsModel,
   type StatusSettingsModel,
 } from './settings_model'
-import { getSanitizedDeviceSettings } from './settings_validation'
+import { parseAndSanitizeDeviceSettings } from './settings_validation'
 
 /** Loads and changes the settings of devices. */
 export class SettingsUseCase {
@@ -63,7 +63,7 @@ export class SettingsUseCase {
   async load(camera: DeviceToConfigure): Promise<StatusSettingsModel> {
     const { id } = camera
     const changes = this.#changeCounts.get(id)
-    const loaded = getSanitizedDeviceSettings(camera, await this.cloud.send(getDeviceSettings(id)))
+    const loaded = parseAndSanitizeDeviceSettings(camera, await this.cloud.send(getDeviceSettings(id)))
     // The settings were changed after this request had started, so its response is outdated.
     if (changes !== this.#changeCounts.get(id)) return this.#cached.get(id) ?? loaded
     void this.#cache(id, loaded)
@@ -91,7 +91,7 @@ export class SettingsUseCase {
     const rejected = ids.filter(id => !valuesById.has(id))
     for (const device of devices.filter(({ id }) => valuesById.has(id))) {
       const values = valuesById.get(device.id)
-      const current = getSanitizedDeviceSettings(device, values)
+      const current = parseAndSanitizeDeviceSettings(device, values)
       // If the server already has the change, only send it again if the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
       // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.

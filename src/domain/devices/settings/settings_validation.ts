@@ -21,7 +21,7 @@ export const timeLapseDelayRange = { min: 30, max: 3599 }
 export const allDetectionZoneCellNumbers: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
 /** A device's settings in the server's response, corrected so that the app can show them. */
-export function getSanitizedDeviceSettings(
+export function parseAndSanitizeDeviceSettings(
   { model, firmware }: Pick<DeviceWithSettings, 'model' | 'firmware'>,
   values: DeviceSettingsAndAppliedState | undefined,
 ): StatusSettingsModel {

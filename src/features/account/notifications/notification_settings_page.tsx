@@ -26,7 +26,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { SwitchRow } from '../../../widgets/setting_rows/switch_row'
-import { LoadableRows } from '../../../widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../../widgets/states/loadable_rows_view'
 import {
   createTryAgainAction,
   LoadingView,
@@ -174,7 +174,7 @@ function Devices() {
     return bloc.setDevices([id], isOn)
   }
   return (
-    <LoadableRows
+    <LoadableRowsView
       value={devices}
       failed={texts.camerasLoadError}
       image={BellOff}
@@ -204,7 +204,7 @@ function Devices() {
           ))}
         </>
       )}
-    </LoadableRows>
+    </LoadableRowsView>
   )
 }
 
@@ -238,7 +238,7 @@ function Groups() {
     if (!isOn && isAnyOff) feedback.showMessage(texts.notificationGroupSharedDevicesWarning)
   }
   return (
-    <LoadableRows
+    <LoadableRowsView
       value={groups}
       failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
       image={ListTree}
@@ -269,7 +269,7 @@ function Groups() {
           ))}
         </>
       )}
-    </LoadableRows>
+    </LoadableRowsView>
   )
 }
 

@@ -6,7 +6,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { deviceSharingTexts as texts } from '../../../widgets/sharing/device_sharing_texts'
+import { receivedDeviceShareTexts as texts } from '../../../widgets/sharing/received_device_share_texts'
 import { Button } from '../../../widgets/touch/button'
 
 /** Removes a device that somebody else shares with the user. */

@@ -1,7 +1,7 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
-import { useDeviceStatusEvents } from '../../../domain/devices/status_events/use_device_status_events'
+import { useActiveDeviceStatusEvents } from '../../../domain/devices/status_events/use_active_device_status_events'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
@@ -27,8 +27,8 @@ import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
 import {
   DeviceCardDetailsSection,
-  type DeviceCardLayout,
-  getDeviceCardDetails,
+  type DeviceCardLayoutType,
+  getExpandedDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from './card_details'
 import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
@@ -40,7 +40,7 @@ import { StatusWidget } from './status_widget'
 
 interface CameraCardProps {
   readonly camera: AppCameraModel
-  readonly layout: DeviceCardLayout
+  readonly layout: DeviceCardLayoutType
   /** The view that the user has chosen for all devices. */
   readonly view: 'list' | 'item'
   readonly widthPx: number
@@ -57,11 +57,11 @@ interface CameraCardProps {
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
-  const events = useDeviceStatusEvents(id)
+  const events = useActiveDeviceStatusEvents(id)
   const additions = useDependency(DeviceCardAdditionsBloc)
   useObservableValue(additions.version)
   const { above, below, button, tap, actions } = additions.of(camera, { events, view, isOpen: isExpanded })
-  const details = getDeviceCardDetails(camera, actions)
+  const details = getExpandedDeviceCardDetails(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = getDeviceActivationNotice(camera)
   return (

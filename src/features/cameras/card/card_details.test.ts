@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceCardAdditions } from '../device_card_additions'
-import { getDeviceCardDetails } from './card_details'
+import { getExpandedDeviceCardDetails } from './card_details'
 import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
 
 const never = () => {
@@ -12,7 +12,7 @@ const detailsFor = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
   const camera = AppCameraModel.parse({ ...device, ...working, ...more })
-  return getDeviceCardDetails(camera, parts.of(camera, { events: [], view: 'list', isOpen: false }).actions)
+  return getExpandedDeviceCardDetails(camera, parts.of(camera, { events: [], view: 'list', isOpen: false }).actions)
 }
 
 it.each([

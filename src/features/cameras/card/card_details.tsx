@@ -18,7 +18,7 @@ const noReadings = AppDeviceWeatherModel.parse({})
  * The details that a device's card shows when it's expanded. Undefined if there are none, so that the card can't be
  * expanded.
  */
-export function getDeviceCardDetails(
+export function getExpandedDeviceCardDetails(
   camera: AppCameraModel,
   offered: readonly DeviceCardAction[],
 ): CardDetails | undefined {
@@ -34,7 +34,7 @@ export function getDeviceCardDetails(
  * The layout of a card. `list`: a compact row. `item`: a large photo. `readings`: a compact row for a weather
  * station, with its readings always visible below.
  */
-export type DeviceCardLayout = 'list' | 'item' | 'readings'
+export type DeviceCardLayoutType = 'list' | 'item' | 'readings'
 
 /**
  * Returns the details that a device's card currently shows: all if it's expanded, else at most the weather readings.
@@ -42,7 +42,7 @@ export type DeviceCardLayout = 'list' | 'item' | 'readings'
 export const getVisibleDeviceCardDetails = (
   details: CardDetails,
   isExpanded: boolean,
-  layout: DeviceCardLayout,
+  layout: DeviceCardLayoutType,
 ): CardDetails => (isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] })
 
 const readingCount = 6

@@ -3,8 +3,8 @@ import {
   type DeviceCardAction,
   type DeviceCardAddition,
   type DeviceCardAdditionContext,
-  type DeviceCardButton,
-  type DeviceCardSection,
+  type DeviceCardExtraSection,
+  type DeviceCardNextStepButton,
   type DeviceCardTapHandler,
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_addition'
@@ -21,9 +21,9 @@ const files = import.meta.glob<readonly DeviceCardAddition[]>('../../*/device_ca
 const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
 
 export interface VisibleDeviceCardAdditions {
-  readonly above: readonly DeviceCardSection[]
-  readonly below: readonly DeviceCardSection[]
-  readonly button: DeviceCardButton | undefined
+  readonly above: readonly DeviceCardExtraSection[]
+  readonly below: readonly DeviceCardExtraSection[]
+  readonly button: DeviceCardNextStepButton | undefined
   readonly actions: readonly DeviceCardAction[]
   readonly tap: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'> | undefined
 }
@@ -59,8 +59,8 @@ export class DeviceCardAdditionsBloc {
     const shown = this.additions.filter(addition => addition.isShown(camera, moment))
     const button = shown.find(addition => addition.place === 'button')
     return {
-      above: shown.filter((addition): addition is DeviceCardSection => addition.place === 'above'),
-      below: shown.filter((addition): addition is DeviceCardSection => addition.place === 'below'),
+      above: shown.filter((addition): addition is DeviceCardExtraSection => addition.place === 'above'),
+      below: shown.filter((addition): addition is DeviceCardExtraSection => addition.place === 'below'),
       button,
       actions: shown.filter(addition => addition.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
       tap: button?.tap ?? shown.find(addition => addition.place === 'tap'),

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense } from 'react'
-import type { DeviceCardButton, DeviceCardSection } from '../../../domain/home/device_card_addition'
+import type { DeviceCardExtraSection, DeviceCardNextStepButton } from '../../../domain/home/device_card_addition'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { VisibleDeviceCardAdditions } from './device_card_additions_bloc'
@@ -22,7 +22,7 @@ export function getDeviceCardAdditionsHeightPx(
 }
 
 interface StripProps {
-  readonly addition: DeviceCardSection
+  readonly addition: DeviceCardExtraSection
   readonly camera: AppCameraModel
   readonly textScale: number
   readonly widthPx: number
@@ -42,7 +42,7 @@ export function DeviceCardButtonWidget({
   addition,
   camera,
 }: {
-  readonly addition: DeviceCardButton
+  readonly addition: DeviceCardNextStepButton
   readonly camera: AppCameraModel
 }) {
   return (

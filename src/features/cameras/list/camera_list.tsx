@@ -17,9 +17,9 @@ import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_mess
 import { getListItemDropPosition, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
 import { CameraCard } from '../card/camera_card'
 import {
-  type DeviceCardLayout,
-  getDeviceCardDetails,
+  type DeviceCardLayoutType,
   getDeviceCardDetailsHeightPx,
+  getExpandedDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from '../card/card_details'
 import { DeviceCardAdditionsBloc } from '../card/device_card_additions_bloc'
@@ -95,7 +95,8 @@ export function CameraList(props: CameraListProps) {
       const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
       const shown = additions.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
-      const details = isOpen || cardLayout === 'readings' ? getDeviceCardDetails(row.camera, shown.actions) : undefined
+      const details =
+        isOpen || cardLayout === 'readings' ? getExpandedDeviceCardDetails(row.camera, shown.actions) : undefined
       const extraPx =
         (details
           ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
@@ -251,7 +252,7 @@ function cameraAt(rows: readonly CameraListRow[], index: number): AppCameraModel
 }
 
 /** The layout of a device's card. Only cameras in operation have a large photo to show. */
-function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): DeviceCardLayout {
+function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): DeviceCardLayoutType {
   const type = deviceTypeOf(model)
   if (view === 'item' && type === 'weatherStation') return 'readings'
   return type === 'camera' && activationState === 'active' ? view : 'list'

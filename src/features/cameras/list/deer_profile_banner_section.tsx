@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useRouter } from '../../../kernel/page_context'
 import { DeerProfileBanner, useAreDeerProfilesAvailable } from '../../../widgets/deer/deer_profile_banner'
-import { deerTexts } from '../../../widgets/deer/deer_texts'
+import { deerProfileBannerTexts } from '../../../widgets/deer/deer_profile_banner_texts'
 import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_profile_banner_section.module.css'
 
@@ -24,7 +24,7 @@ export function DeerProfileBannerSection({ onHeight }: { readonly onHeight: (px:
   }, [onHeight, hasProfiles])
   if (!hasProfiles) return null
   return (
-    <section ref={entry} className={styles.entry} aria-label={deerTexts.title}>
+    <section ref={entry} className={styles.entry} aria-label={deerProfileBannerTexts.title}>
       <DeerProfileBanner onOpen={() => void router.push(deerProfilesRoute, 'Home Screen')} />
     </section>
   )

@@ -5,7 +5,7 @@ import {
   createCameraListRows,
 } from '../../../domain/devices/cameras_and_selected_groups'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { getSortableCameraListSection } from './sortable_section'
+import { findSortableSectionContainingRow } from './sortable_section'
 
 const cameras = ['a', 'b', 'c', 'd'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const groups = [
@@ -14,7 +14,7 @@ const groups = [
 ]
 const container = createCameraGroupSelection(cameras, groups, [])
 const keysOf = (rows: readonly CameraListRow[], key: string) =>
-  getSortableCameraListSection(rows, key)?.rows.map(row => row.key)
+  findSortableSectionContainingRow(rows, key)?.rows.map(row => row.key)
 
 it.each([
   [false, 'b', ['a', 'b', 'c', 'd'], 0],
@@ -24,7 +24,7 @@ it.each([
 ])('with groups %s, %s can be sorted among %j', (isGrouped, key, keys, firstIndex) => {
   const rows = createCameraListRows(container, isGrouped, [])
   expect(keysOf(rows, key)).toEqual(keys)
-  expect(getSortableCameraListSection(rows, key)?.firstIndex).toBe(firstIndex)
+  expect(findSortableSectionContainingRow(rows, key)?.firstIndex).toBe(firstIndex)
 })
 
 it('doesn’t sort devices without a group, or their header', () => {

@@ -19,7 +19,10 @@ interface SortableSection {
  * Returns the rows among which the user can move a row: the other devices of the same group, or the other groups. In
  * a grouped list, devices without a group can't be sorted, so the result is undefined.
  */
-export function getSortableCameraListSection(rows: readonly CameraListRow[], key: string): SortableSection | undefined {
+export function findSortableSectionContainingRow(
+  rows: readonly CameraListRow[],
+  key: string,
+): SortableSection | undefined {
   const at = rows.findIndex(row => row.key === key)
   const row = rows[at]
   if (!row) return undefined

@@ -8,7 +8,7 @@ import { listReorderingTexts as texts } from '../../../widgets/sorting/list_reor
 import { MoveListItemSheet } from '../../../widgets/sorting/move_list_item_sheet'
 import type { ListItemBounds, ListItemDragState } from '../../../widgets/sorting/sort_positions'
 import { useDragToReorder } from '../../../widgets/sorting/use_drag_to_reorder'
-import { getSortableCameraListSection } from './sortable_section'
+import { findSortableSectionContainingRow } from './sortable_section'
 
 interface CameraSortingOptions {
   readonly list: RefObject<HTMLElement | null>
@@ -61,7 +61,7 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
   const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
   const canMove = (key: string) => {
-    const section = getSortableCameraListSection(rows, key)
+    const section = findSortableSectionContainingRow(rows, key)
     return section && (hasAllGroups || section.rows[0]?.kind === 'camera') ? section : undefined
   }
   const move = (key: string, before: string | undefined) => {

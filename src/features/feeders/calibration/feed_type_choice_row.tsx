@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
-import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
+import { settingsNotSavedTexts } from '../../../domain/devices/settings/settings_not_saved_texts'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useAsyncData } from '../../../kernel/use_async_data'
@@ -46,7 +46,7 @@ export function FeedTypeChoiceRow({ feeder, onType }: RowProps) {
           await changes.save(feeder, { feedingType })
           setChosen(feedingType)
         }}
-        explainLate={() => settingsChangesTexts.notSaved([feeder.name])}
+        explainLate={() => settingsNotSavedTexts.notSaved([feeder.name])}
         testId="calibration_feed_type"
       />
     </div>

@@ -6,7 +6,7 @@ import type { TimeOfDay } from '../../../utils/date_formats'
 export type TimeSlotSelection = 'selectTime' | SunPosition
 
 /** A feeding time in the editor. `time` keeps the clock time while dawn or dusk is selected. */
-export interface FeedingTime {
+export interface FeedingTimeFormValues {
   readonly selection: TimeSlotSelection
   readonly time: TimeOfDay
   readonly seconds: number
@@ -14,7 +14,7 @@ export interface FeedingTime {
   readonly days: readonly FeedingDay[]
 }
 
-export const defaultFirstFeedingTime: FeedingTime = {
+export const defaultFirstFeedingTime: FeedingTimeFormValues = {
   selection: 'selectTime',
   time: { hour: 0, minute: 0 },
   seconds: 8,
@@ -22,7 +22,7 @@ export const defaultFirstFeedingTime: FeedingTime = {
   days: FeedingDay.members,
 }
 
-export const defaultAdditionalFeedingTime: FeedingTime = {
+export const defaultAdditionalFeedingTime: FeedingTimeFormValues = {
   ...defaultFirstFeedingTime,
   time: { hour: 12, minute: 0 },
   seconds: 6,
@@ -33,7 +33,7 @@ export const getClockTimeOfTimeSlot = ({ hours = 12, minutes = 0 }: FeederProgra
   minute: minutes,
 })
 
-export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTime => ({
+export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTimeFormValues => ({
   selection: slot.sunPosition ?? 'selectTime',
   time: getClockTimeOfTimeSlot(slot),
   seconds: slot.duration,
@@ -43,7 +43,7 @@ export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTime => ({
 
 /** Converts the editor's data to the server's format. An existing feeding time that is turned off stays off. */
 export function buildTimeSlot(
-  { selection, time, seconds, speed, days }: FeedingTime,
+  { selection, time, seconds, speed, days }: FeedingTimeFormValues,
   existing?: FeederProgramTimeSlot,
 ): FeederProgramTimeSlot {
   const byClock = selection === 'selectTime'
@@ -64,7 +64,10 @@ const startEvents = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn',
 const speedEvents = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
 
 /** The analytics event for a change to an existing feeding time. Undefined if the change isn't tracked. */
-export function getFeedingTimeChangeEventName(previous: FeedingTime, next: FeedingTime): string | undefined {
+export function getFeedingTimeChangeEventName(
+  previous: FeedingTimeFormValues,
+  next: FeedingTimeFormValues,
+): string | undefined {
   if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
   if (next.speed !== previous.speed) return speedEvents[next.speed]
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined

@@ -43,7 +43,7 @@ import {
   buildTimeSlot,
   defaultAdditionalFeedingTime,
   defaultFirstFeedingTime,
-  type FeedingTime,
+  type FeedingTimeFormValues,
   fillFromTimeSlot,
   getFeedingTimeChangeEventName,
   type TimeSlotSelection,
@@ -65,7 +65,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const [initial] = useState(() =>
     slot ? fillFromTimeSlot(slot) : isNewProgram ? defaultFirstFeedingTime : defaultAdditionalFeedingTime,
   )
-  const [time, setTime] = useState<FeedingTime>(initial)
+  const [time, setTime] = useState<FeedingTimeFormValues>(initial)
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !isDeepEqual(time, initial)
   const programs = useDependency(FeederProgramUseCase)
@@ -102,7 +102,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     }
     return mayLeave
   })
-  const change = (next: FeedingTime) => {
+  const change = (next: FeedingTimeFormValues) => {
     const event = slot && getFeedingTimeChangeEventName(time, next)
     if (event) track(event)
     setTime(next)
@@ -225,8 +225,8 @@ function Choice({ isOn, label, second, icon, onChoose }: ChoiceProps) {
 
 interface StartProps {
   readonly feeder: AppCameraModel
-  readonly time: FeedingTime
-  readonly onChange: (time: FeedingTime) => void
+  readonly time: FeedingTimeFormValues
+  readonly onChange: (time: FeedingTimeFormValues) => void
   readonly onClockClosed: (isPicked: boolean) => void
 }
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../../kernel/state'
 
-export const liveVideoAspectRatio = 16 / 9
+export const defaultLiveVideoAspectRatio = 16 / 9
 
 interface PictureState {
   readonly isRendering: boolean
@@ -9,7 +9,7 @@ interface PictureState {
   readonly ratio: number
 }
 
-const nothingYet: PictureState = { isRendering: false, ratio: liveVideoAspectRatio }
+const nothingYet: PictureState = { isRendering: false, ratio: defaultLiveVideoAspectRatio }
 
 /** The camera's stream, and whether its picture is visible. */
 export class LiveVideoStreamStore {

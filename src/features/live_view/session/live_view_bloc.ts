@@ -19,7 +19,7 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { LiveVideoStreamStore } from './live_video_stream_store'
-import { blockSeconds, LiveViewContinuationPrompt } from './live_view_continuation_prompt'
+import { blockSeconds, LiveViewContinuationController } from './live_view_continuation_controller'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import { type LiveViewLifecycleEvent, LiveViewOnDemandStateMachine } from './live_view_on_demand_state_machine'
@@ -83,7 +83,7 @@ export class LiveViewBloc {
   readonly analytics: LiveViewSessionAnalytics
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
-  readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
+  readonly continuePrompt = new LiveViewContinuationController(blocks => {
     // The user hasn't confirmed for five minutes that they're still watching, so end the live view. If its maximum
     // duration is over anyway, `#onSecond` ends it.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/current_camera_activity'
-import { LiveViewContinuationPrompt } from './live_view_continuation_prompt'
+import { LiveViewContinuationController } from './live_view_continuation_controller'
 import { LiveViewOnDemandStateMachine } from './live_view_on_demand_state_machine'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 
@@ -47,7 +47,7 @@ describe('continuing after five minutes', () => {
   const watch = (until: number, answersAt: readonly number[] = []) => {
     const ended: number[] = []
     const shownAt: number[] = []
-    const rule = new LiveViewContinuationPrompt(blocks => ended.push(blocks))
+    const rule = new LiveViewContinuationController(blocks => ended.push(blocks))
     for (let second = 1; second <= until; second++) {
       const wasShown = rule.banner.value.isShown
       rule.onSecond(second)

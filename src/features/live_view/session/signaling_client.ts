@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createApiCall } from '../../../cloud/api_call'
+import { defineApiCall } from '../../../cloud/api_call'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema } from '../../../models/json_schemas'
@@ -50,7 +50,7 @@ export const createSignalingChannelFinder =
     ): Promise<T> => {
       const headers = await createSignedAwsHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
       return cloud.send(
-        createApiCall('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }),
+        defineApiCall('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }),
       )
     }
     const control = appBuildTimeSettings.signalingUrl.replace('{region}', region)

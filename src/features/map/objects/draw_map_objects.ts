@@ -31,7 +31,7 @@ import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_obje
 import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
-import { removeMapBottomPadding } from '../map_state_synchronizer'
+import { removeMapBottomPadding } from '../map_and_page_state_synchronizer'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapObjectEditorBloc, MapObjectEditorState } from './map_object_editor_bloc'
 import { parseMarkerDraftCoordinates } from './marker_draft'

@@ -22,7 +22,7 @@ import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import { LoadableRows } from '../../../widgets/states/loadable_rows'
+import { LoadableRowsView } from '../../../widgets/states/loadable_rows_view'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
 import { MarkerMapPinIcon } from './marker_icons'
@@ -64,7 +64,7 @@ export default function MapObjectListPage({
     key: tab,
     title: texts.tabs[tab],
     content: (
-      <LoadableRows
+      <LoadableRowsView
         value={mapLoadable(result, pick)}
         failed={texts.listFailed}
         image={icons[tab]}
@@ -83,7 +83,7 @@ export default function MapObjectListPage({
             {row}
           </VirtualList>
         )}
-      </LoadableRows>
+      </LoadableRowsView>
     ),
   })
   const toolsOf = (kind: MapShapeKind) => (all: MapObjects) =>

@@ -18,8 +18,8 @@ import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObject
 import { mapObjectTexts } from './objects_texts'
 import type { MapAreaSoilsBloc } from './soils_bloc'
 import { SaveSoilAreaButton, SoilPropertiesView, SoilsView } from './soils_view'
-import { useCopySharedMapObject } from './use_copy_shared_object'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
+import { useSaveSharedMapObjectCopy } from './use_save_shared_map_object_copy'
 import { useShareMapObject } from './use_share_object'
 
 type OpenTool = Extract<MapObjectEditorState, { kind: 'tool' }>
@@ -33,7 +33,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   const tool = details.data ?? object
   const work = useDependency(MapObjectEditorBloc)
   const trackTool = useMapShapeAnalytics()
-  const takeOver = useCopySharedMapObject()
+  const takeOver = useSaveSharedMapObjectCopy()
   const [first] = tool.shape[0] ?? []
   const isLine = getMapShapeKind(tool) !== 'area'
   const edit = () => {

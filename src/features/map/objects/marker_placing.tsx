@@ -5,7 +5,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { useFindUserLocation } from '../use_find_user_location'
+import { useRequestUserLocation } from '../use_request_user_location'
 import { MapObjectEditingControls } from './map_object_editing_controls'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { trackMarkerPlaced } from './marker_events'
@@ -48,7 +48,7 @@ export function MarkerMovingControls() {
 function PlaceButtons() {
   const work = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const findUser = useFindUserLocation()
+  const findUser = useRequestUserLocation()
   const [isLocating, setLocating] = useState(false)
   const place = (source: MarkerPlacementMethod, at?: LocationCoordinates) => {
     work.placeMarker(source, at)

@@ -19,7 +19,7 @@ import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObject
 import styles from './object_sheet.module.css'
 import { getMarkerDateFieldLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
-import { useCopySharedMapObject } from './use_copy_shared_object'
+import { useSaveSharedMapObjectCopy } from './use_save_shared_map_object_copy'
 import { useShareMapObject } from './use_share_object'
 import { WeatherStationMarkerDetails } from './weather_station_marker_details'
 
@@ -37,7 +37,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const router = useRouter()
   const copy = useCopyCoordinates()
   const share = useShareMapObject()
-  const takeOver = useCopySharedMapObject()
+  const takeOver = useSaveSharedMapObjectCopy()
   const { type, subtype } = parseMarkerKind(marker.category)
   const { advancedInfo: info } = marker
   const fields = getVisibleMarkerFormFields({ type, subtype })

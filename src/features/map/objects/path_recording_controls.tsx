@@ -8,7 +8,7 @@ import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { useFindUserLocation } from '../use_find_user_location'
+import { useRequestUserLocation } from '../use_request_user_location'
 import { MapObjectEditingControls } from './map_object_editing_controls'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { formatLengthInMetersOrYards } from './map_shape_sizes'
@@ -20,7 +20,7 @@ export function PathRecordingControls() {
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
-  const findUser = useFindUserLocation()
+  const findUser = useRequestUserLocation()
   const [isLooking, setLooking] = useState(false)
   const [system] = useStoredPreference(measurementUnit)
   const { walk } = work

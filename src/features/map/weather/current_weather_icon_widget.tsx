@@ -15,7 +15,7 @@ import { Spinner } from '../../../widgets/touch/spinner'
 import { formatTemperature } from '../../../widgets/weather/weather_formats'
 import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { CurrentWeatherIconBloc, mapCenterWeatherCacheKey } from './current_weather_icon_bloc'
-import { getMeasuredOrForecastWeather } from './data/current_weather'
+import { getCurrentWeatherOrForecast } from './data/current_weather'
 import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
@@ -45,7 +45,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   )
   const [unit] = useStoredPreference(measurementUnit)
   if (!isVisible) return null
-  const current = nearbyWeather && getMeasuredOrForecastWeather(nearbyWeather)
+  const current = nearbyWeather && getCurrentWeatherOrForecast(nearbyWeather)
   const degrees = formatTemperature(current?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')

@@ -19,7 +19,7 @@ import { formatMeasurementOrDash, formatTemperature } from '../../../widgets/wea
 import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { getDeviceLocationOrDefault } from '../camera_map_bloc'
 import { getMapDeviceAnalyticsProperties } from '../device_analytics'
-import { getMeasuredOrForecastWeather } from './data/current_weather'
+import { getCurrentWeatherOrForecast } from './data/current_weather'
 import { WeatherUseCase } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
@@ -51,7 +51,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
     analytics.track('Map_Camera_Status', getMapDeviceAnalyticsProperties(camera))
   }
-  const current = measuredBy(camera) ?? forecastOf(cached?.data && getMeasuredOrForecastWeather(cached.data))
+  const current = measuredBy(camera) ?? forecastOf(cached?.data && getCurrentWeatherOrForecast(cached.data))
   const degrees = formatTemperature(current?.degrees, unit)
   const wind = formatMeasurementOrDash(new WindFormatter(unit, current?.windUnit), current?.wind)
   const summary = current ? `${degrees}, ${wind}` : ''

@@ -3,7 +3,7 @@ import { useBackHandler } from '../../../kernel/page_context'
 import text from '../../../theme/text.module.css'
 import { DraggableSheetHeader } from '../../../widgets/frames/draggable_sheet_header'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
-import { mapDeviceCardHeightPx } from '../card_height'
+import { unscaledMapDeviceCardHeightPx } from '../card_height'
 import styles from './map_weather.module.css'
 
 interface HoursSheetProps {
@@ -24,7 +24,7 @@ export function HourPickerSheet({ title, sign, onClose, testId, children }: Hour
       header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}
       pages={[
         {
-          height: mapDeviceCardHeightPx,
+          height: unscaledMapDeviceCardHeightPx,
           isFixed: true,
           content: () => (
             <div className={styles.hours} data-testid={testId}>

@@ -15,7 +15,7 @@ import {
   formatRelativeDate,
   formatTemperature,
   getAirPressureTrendFromChange,
-  getDateAtWeatherLocation,
+  getDateFromWeatherTime,
   getTodayAtWeatherLocation,
 } from '../../../widgets/weather/weather_formats'
 import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
@@ -33,7 +33,7 @@ interface HourlyWeatherProps {
 
 /** The hourly forecast of a day, with tabs for the other days. */
 export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
-  const shown = days.flatMap(hours => (hours[0] ? [{ date: getDateAtWeatherLocation(hours[0].datetime), hours }] : []))
+  const shown = days.flatMap(hours => (hours[0] ? [{ date: getDateFromWeatherTime(hours[0].datetime), hours }] : []))
   const [day, setDay] = useState(0)
   if (shown.length === 0) return null
   return (

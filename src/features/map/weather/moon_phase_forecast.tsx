@@ -8,7 +8,7 @@ import {
   formatDayAndMonth,
   formatPercent,
   formatWeatherTimeOfDay,
-  getDateAtWeatherLocation,
+  getDateFromWeatherTime,
 } from '../../../widgets/weather/weather_formats'
 import { parseMoonPhase } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -74,7 +74,7 @@ export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherPro
               tabIndex={0}
             >
               {coming.map(({ datetime, sunmoon }) => {
-                const date = getDateAtWeatherLocation(datetime)
+                const date = getDateFromWeatherTime(datetime)
                 const dayPhase = parseMoonPhase(sunmoon?.moonPhase)
                 return (
                   <li key={datetime.epochMs}>

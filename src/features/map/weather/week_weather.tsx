@@ -10,7 +10,7 @@ import {
   formatPercent,
   formatRelativeDate,
   formatTemperature,
-  getDateAtWeatherLocation,
+  getDateFromWeatherTime,
   getTodayAtWeatherLocation,
 } from '../../../widgets/weather/weather_formats'
 import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
@@ -32,7 +32,7 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
             <Icon of={getWeatherIcon(icon) ?? Na} size={32} />
             <div>
               <h3 className={text.bodyLarge}>
-                {formatRelativeDate(getDateAtWeatherLocation(datetime), getTodayAtWeatherLocation(datetime))}
+                {formatRelativeDate(getDateFromWeatherTime(datetime), getTodayAtWeatherLocation(datetime))}
               </h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(formatPercent(pop))].filter(Boolean).join(', ')}

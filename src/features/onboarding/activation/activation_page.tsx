@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { getFailedCalibrationCountStorageKey } from '../../../domain/feeders/feeder_choices'
+import { defineFailedCalibrationCountPreference } from '../../../domain/feeders/feeder_choices'
 import { DeviceListScrollTarget } from '../../../domain/home/device_list_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -145,7 +145,7 @@ export default function ActivationPage({
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Reset the number of failed calibrations, since errors from before this activation no longer count.
-        choices.set(getFailedCalibrationCountStorageKey(cameraId), 0)
+        choices.set(defineFailedCalibrationCountPreference(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

@@ -39,7 +39,7 @@ interface Situation {
   readonly mayStart: boolean
 }
 
-export const hasDeviceCarrierMismatch = (
+export const hasChosenCarrierMismatch = (
   { carrier }: Pick<ActivationModel, 'carrier'>,
   device: Pick<CameraModel, 'carrier'> | undefined,
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
@@ -60,7 +60,7 @@ export function getNextDeviceActivationStep({
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
-  if (!hasActivated && (hasDeviceCarrierMismatch(activation, device) || sim !== 'activated')) return 'activateCarrier'
+  if (!hasActivated && (hasChosenCarrierMismatch(activation, device) || sim !== 'activated')) return 'activateCarrier'
   if (sim !== 'activated') return sim === 'unknown' ? 'innerError' : 'simActivationFailed'
 
   const state = device.lifecycleState
@@ -85,6 +85,6 @@ const problemsByCode: Readonly<Record<string, DeviceActivationProblem | 'cameraA
  * Converts the server's error code to a problem. Ignores upper and lower case, because the server spells one of the
  * codes in two ways.
  */
-export const parseActivationErrorCode = (code: string | undefined): DeviceActivationProblem | 'cameraAddedToUser' =>
+export const getActivationProblemByCode = (code: string | undefined): DeviceActivationProblem | 'cameraAddedToUser' =>
   Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
   'innerError'

@@ -18,9 +18,9 @@ import type { AppLifeCycle } from '../../../platform/life_cycle'
 import {
   type DeviceActivationProblem,
   type DeviceActivationStep,
+  getActivationProblemByCode,
   getNextDeviceActivationStep,
-  hasDeviceCarrierMismatch,
-  parseActivationErrorCode,
+  hasChosenCarrierMismatch,
 } from './activation_step'
 import type { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 import { buildOnboardRequest } from './onboard_request'
@@ -256,7 +256,7 @@ export class ActivationUseCase {
       case 'awaitCarrier':
         // The server is already activating a SIM card of this device. If the user has chosen the device's other SIM
         // card, it still has to be activated afterwards.
-        this.#hasActivated ||= !hasDeviceCarrierMismatch(this.device, device)
+        this.#hasActivated ||= !hasChosenCarrierMismatch(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'
       case 'chooseBattery':
@@ -301,7 +301,7 @@ export class ActivationUseCase {
     }
     if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
-    const problem = parseActivationErrorCode(code)
+    const problem = getActivationProblemByCode(code)
     // When the user only changes the SIM card, the device has been added before. So the error "already added" means
     // that the SIM card couldn't be changed.
     this.#update({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })

@@ -4,7 +4,7 @@ import type { ApiCall } from '../../../cloud/api_call'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../../domain/devices/device_details_change_use_case'
 import { MulticamUseCase } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
@@ -93,7 +93,7 @@ function start({ status = 'Completed', fresh = {} } = {}) {
       () => ({ save: copied, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
     )
     .bind(MulticamUseCase, () => ({}) as never)
-    .bind(DeviceDetailsUseCase, () => ({ save }) as never)
+    .bind(DeviceDetailsChangeUseCase, () => ({ save }) as never)
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
     .bind(PhoneNetworkStatus, () => ({ isUp }) as never)
     .bind(PreferenceStore, () => choices)

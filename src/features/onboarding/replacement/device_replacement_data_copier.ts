@@ -7,7 +7,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../../domain/devices/device_details_change_use_case'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
@@ -190,7 +190,7 @@ export class DeviceReplacementDataCopier {
     if (hasValidLocation(newCamera)) return
     if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'The old device has no location')
     const coordinates = { lat: oldCamera.lat ?? 0, lon: oldCamera.lon ?? 0 }
-    await this.get(DeviceDetailsUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
+    await this.get(DeviceDetailsChangeUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
   }
 
   /**

@@ -31,7 +31,7 @@ import {
   openPlanChangePage,
   openPlanChoice,
   openUnlimitedPlanPromo,
-  type PlanChangeArgs,
+  type PlanChangePageArgs,
 } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { type DeviceActivationArgs, deviceReplacementProgressRoute } from '../onboarding_routes'
@@ -50,7 +50,7 @@ const resumeQuestion = (plan: CameraPlanModel) => {
 }
 
 /** How to resume a plan that is paused or ending, by its status. */
-const resumeActions: Readonly<Record<string, PlanChangeArgs['action']>> = {
+const resumeActions: Readonly<Record<string, PlanChangePageArgs['action']>> = {
   reactivation: 'reactivateSuspended',
   suspendingActive: 'renew',
   expiringActive: 'renew',
@@ -110,7 +110,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     if (!getLiveViewStatusAndActions(plan, true)?.actions.includes('add')) return
     await openLiveViewOffer(router, camera)
   }
-  const open = async (action: PlanChangeArgs['action']) => {
+  const open = async (action: PlanChangePageArgs['action']) => {
     const camera = local.cameras.find(newDevice)
     if (camera) await openPlanChangePage(router, { camera, action })
   }

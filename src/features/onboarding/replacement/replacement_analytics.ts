@@ -5,7 +5,7 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type {
   AddPaymentCardAnalyticsStep,
-  CustomPurchaseAnalyticsReporter,
+  OverridingPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
   PlanPurchaseAnalyticsStepDetails,
 } from '../../../domain/plans/purchase_reporters'
@@ -14,7 +14,7 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { getLiveViewSelectionState, getPaymentCardUpdateEventNames } from '../purchase_events'
+import { getDeviceReplacementPaymentEventNames, getLiveViewSelectionState } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -99,7 +99,7 @@ const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
 /** Tracks the replacement of a device. */
-export class DeviceReplacementAnalyticsUseCase implements CustomPurchaseAnalyticsReporter {
+export class DeviceReplacementAnalyticsUseCase implements OverridingPurchaseAnalyticsReporter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get =>
@@ -118,7 +118,7 @@ export class DeviceReplacementAnalyticsUseCase implements CustomPurchaseAnalytic
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly setUp: CustomPurchaseAnalyticsReporter,
+    private readonly setUp: OverridingPurchaseAnalyticsReporter,
   ) {}
 
   /**
@@ -145,7 +145,7 @@ export class DeviceReplacementAnalyticsUseCase implements CustomPurchaseAnalytic
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean {
     const isCounted = isResumedDeviceSetup(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
-    for (const name of getPaymentCardUpdateEventNames(step)) this.#send(name)
+    for (const name of getDeviceReplacementPaymentEventNames(step)) this.#send(name)
     return true
   }
 

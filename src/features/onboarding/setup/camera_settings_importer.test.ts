@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import type { DeviceDetailsChangeUseCase } from '../../../domain/devices/device_details_change_use_case'
 import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { CameraSettingsImporter } from './camera_settings_importer'
@@ -9,7 +9,7 @@ const camera = (id: string, timezone: string) =>
 
 test('restores the previous settings if the model’s defaults are unknown', async () => {
   const save = vi.fn<SettingsChangeQueue['save']>(async () => ({ refused: [] }) as never)
-  const saveRecord = vi.fn<DeviceDetailsUseCase['save']>()
+  const saveRecord = vi.fn<DeviceDetailsChangeUseCase['save']>()
   const settingsImport = new CameraSettingsImporter({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
   const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]
   expect(settingsImport.hasDefaults(target)).toBe(false)

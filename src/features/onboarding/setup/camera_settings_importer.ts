@@ -1,4 +1,4 @@
-import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { DeviceDetailsChangeUseCase } from '../../../domain/devices/device_details_change_use_case'
 import {
   type CameraSettingsModel,
   MulticamUseCase,
@@ -31,7 +31,7 @@ export class CameraSettingsImporter {
       new CameraSettingsImporter(
         get(SettingsUseCase),
         get(SettingsChangeQueue),
-        get(DeviceDetailsUseCase),
+        get(DeviceDetailsChangeUseCase),
         get(MulticamUseCase),
       ),
   )
@@ -42,7 +42,7 @@ export class CameraSettingsImporter {
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChangeQueue, 'save'>,
-    private readonly records: Pick<DeviceDetailsUseCase, 'save'>,
+    private readonly records: Pick<DeviceDetailsChangeUseCase, 'save'>,
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'getCopySources'>,
   ) {}
 

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react'
-import { getPlanPriceTiers } from '../../../domain/plans/offered_plans'
+import { getMultiDevicePriceTiers } from '../../../domain/plans/offered_plans'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import type { VatPriceInfoModel } from '../../../models/plans/basic_camera_plan_model'
@@ -22,7 +22,7 @@ export function PlanLimitsAndPrices({ card, model }: PlanFactsProps) {
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const aMonth = (price: number) => texts.aMonth(money(calculatePriceWithVat(price, 1, entry)))
   const bundle = plan.bundleInfo?.bundlePrice
-  const tiers = getPlanPriceTiers(card)
+  const tiers = getMultiDevicePriceTiers(card)
   const hqVideos = has4KVideo(model) ? 'videos4K' : 'hdVideos'
   const rows = allowances(card, hqVideos, money)
   const [videos, hdVideos, onDemand] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null), useRef<HTMLElement>(null)]

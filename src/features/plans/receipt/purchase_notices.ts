@@ -39,7 +39,7 @@ export async function showPurchaseOutcome(
 ): Promise<void> {
   const feedback = get(Feedback)
   const day = parseBillingDate(startsOn)
-  if (outcome === 'paidMore') return showDoublePaymentWarning(get)
+  if (outcome === 'paidMore') return showPaidTwiceNotice(get)
   if (outcome === 'untraceable') {
     return get(PurchaseNoticePresenter).show(texts.untraceable.title, texts.untraceable.message(name))
   }
@@ -49,7 +49,7 @@ export async function showPurchaseOutcome(
   } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 
-export const showDoublePaymentWarning = (get: DependencyGetter): Promise<void> =>
+export const showPaidTwiceNotice = (get: DependencyGetter): Promise<void> =>
   get(PurchaseNoticePresenter).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
 export async function showPostPurchaseError(get: DependencyGetter, loss: FailedStepAfterPayment): Promise<void> {

@@ -33,7 +33,7 @@ import {
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from './promo_code_dialog'
 import { getLiveViewPurchaseDisplayName, getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
-import { showDoublePaymentWarning, showPurchaseOutcome } from './purchase_notices'
+import { showPaidTwiceNotice, showPurchaseOutcome } from './purchase_notices'
 import type { PaymentAttemptResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 /** Guides the user through a payment: payment card, promo code, confirmation, and what follows the result. */
@@ -247,7 +247,7 @@ export class ReceiptPageActionHandler {
       case 'notPaid':
         return void (await feedback.dialog(NoticeDialog, texts.notPaid))
       case 'paidMore':
-        await showDoublePaymentWarning(this.get)
+        await showPaidTwiceNotice(this.get)
         return this.#showSuccess()
       case 'paid':
         return this.#showSuccess()

@@ -4,7 +4,7 @@ import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_c
 import { ChatDebugProxy } from '../../../domain/support_chat/chat_debug_proxy'
 import {
   ChatSessionDbProvider,
-  chatSessionLifetimeMs,
+  chatSessionLifetimeMsPreference,
   millisecondsPerDay,
   SupportChatDbProvider,
 } from '../../../domain/support_chat/chat_stores'
@@ -58,7 +58,7 @@ function DataTab() {
   const chat = useDependency(SupportChatUseCase)
   const sessionStore = useDependency(ChatSessionDbProvider)
   const messageStore = useDependency(SupportChatDbProvider)
-  const [lifetimeMs] = useStoredPreference(chatSessionLifetimeMs)
+  const [lifetimeMs] = useStoredPreference(chatSessionLifetimeMsPreference)
   const [storedData, load] = useAsyncData(async () => {
     const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
     return { sessions, messages: messages.reverse() }
@@ -136,7 +136,7 @@ function NetworkTab() {
   const feedback = useDependency(Feedback)
   const { currentSession } = useDependency(SupportChatUseCase)
   const [token, setToken] = useState<string>()
-  const [lifetimeMs, setLifetimeMs] = useStoredPreference(chatSessionLifetimeMs)
+  const [lifetimeMs, setLifetimeMs] = useStoredPreference(chatSessionLifetimeMsPreference)
   const [typed, setTyped] = useState(lifetimeMs === millisecondsPerDay ? '' : String(lifetimeMs))
   useEffect(() => {
     void tokens.read('accessToken').then(setToken)

@@ -2,4 +2,4 @@ export { Image as Standard, Palette as Colorized, Sparkles as Enhanced } from 'l
 
 export { Antler as BuckScoreBadge } from '../animal_and_tree_stand_icons'
 
-export { Panorama180Degrees as Degrees180, Panorama360Degrees as Degrees360 } from '../media_and_sky_icons'
+export { Panorama180DegreesIcon as Degrees180, Panorama360DegreesIcon as Degrees360 } from '../media_and_sky_icons'

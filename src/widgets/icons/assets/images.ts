@@ -3,6 +3,6 @@ export { Pointer as OndemandWatermark, Video as VideoWatermark } from 'lucide-re
 export {
   FourKMediaIcon as FourKWatermark,
   HighQualityMediaIcon as HqWatermark,
-  Panorama180Degrees as Watermark180,
-  Panorama360Degrees as Watermark360,
+  Panorama180DegreesIcon as Watermark180,
+  Panorama360DegreesIcon as Watermark360,
 } from '../media_and_sky_icons'

@@ -13,7 +13,7 @@ import {
   type Settings,
 } from '../settings'
 import type { SettingsModel } from '../settings_model'
-import { getSanitizedDeviceSettings } from '../settings_validation'
+import { parseAndSanitizeDeviceSettings } from '../settings_validation'
 
 export interface CameraSettingsModel {
   readonly camera: AppCameraModel
@@ -69,7 +69,7 @@ export class MulticamUseCase {
     })
     return candidates.flatMap(camera => {
       if (!settingsById.has(camera.id)) return []
-      return [{ camera, settings: getSanitizedDeviceSettings(camera, settingsById.get(camera.id)).settings }]
+      return [{ camera, settings: parseAndSanitizeDeviceSettings(camera, settingsById.get(camera.id)).settings }]
     })
   }
 

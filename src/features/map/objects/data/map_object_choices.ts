@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import {
+  getAdditionalSuggestedMarkerSubtypes,
   getMarkerTypeOfSubtype,
-  getUnusedMarkerSubtypes,
   type MarkerType,
   markerTypes,
   parseMarkerKind,
@@ -52,7 +52,7 @@ export function getSuggestedMarkerKinds(
 ): readonly RecentMarkerItem[] {
   const isNew = picked && !recent.some(({ subtype }) => subtype === picked.subtype)
   const preferred = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
-  const others = getUnusedMarkerSubtypes(
+  const others = getAdditionalSuggestedMarkerSubtypes(
     preferred.map(({ subtype }) => subtype),
     maxSubtypes,
     allowed,

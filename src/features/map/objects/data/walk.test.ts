@@ -1,6 +1,6 @@
 import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import type { PhonePosition } from '../../../../platform/phone_position_sensor'
+import type { PhoneLocation } from '../../../../platform/phone_location_sensor'
 import { PhoneStillnessDetector } from '../../../../platform/phone_stillness_monitor'
 import {
   addPositionToWalkRecording,
@@ -59,7 +59,7 @@ it('detects a phone at rest after five samples', () => {
 
 it('pauses when the app may no longer access the location', async () => {
   vi.stubGlobal('navigator', {})
-  const positions = new Subject<PhonePosition>()
+  const positions = new Subject<PhoneLocation>()
   const recorder = new WalkRecorder(
     { getCurrentLocation: async () => ({ lat: 46, lon: -89 }) } as never,
     { watch: () => positions },

@@ -1,5 +1,5 @@
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
-import type { PhonePosition } from '../../../../platform/phone_position_sensor'
+import type { PhoneLocation } from '../../../../platform/phone_location_sensor'
 
 // Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by
 // some meters, and single positions can be far off.
@@ -7,12 +7,12 @@ import type { PhonePosition } from '../../../../platform/phone_position_sensor'
 export interface WalkRecording {
   readonly points: readonly LocationCoordinates[]
   /** The latest position while recording was paused or the phone was still. After a pause, the path continues there. */
-  readonly pending?: PhonePosition | undefined
+  readonly pending?: PhoneLocation | undefined
   /**
    * A position far from the last point, which may be wrong. It's only added to the path if the next position is close
    * to it.
    */
-  readonly outlier?: PhonePosition | undefined
+  readonly outlier?: PhoneLocation | undefined
   readonly smallMoves: number
   readonly isPaused: boolean
   readonly isStill: boolean
@@ -38,7 +38,7 @@ const maxGapPoints = 80
 const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
-export function addPositionToWalkRecording(walk: WalkRecording, position: PhonePosition): WalkRecording {
+export function addPositionToWalkRecording(walk: WalkRecording, position: PhoneLocation): WalkRecording {
   if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
   const last = walk.points.at(-1)
   if (walk.isContinuing || !last) return withGap(walk, position)
@@ -77,7 +77,7 @@ const withPoints = (walk: WalkRecording, added: readonly LocationCoordinates[]):
 })
 
 /** Adds a position. Fills a large gap with points along the great circle. */
-function withGap(walk: WalkRecording, position: PhonePosition): WalkRecording {
+function withGap(walk: WalkRecording, position: PhoneLocation): WalkRecording {
   const last = walk.points.at(-1)
   const distance = last ? getGreatCircleDistanceMeters(last, position) : 0
   if (!last || distance <= maxStepM) return withPoints(walk, [position])

@@ -5,7 +5,7 @@ import { provideInHomeScope } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../../platform/life_cycle'
-import { PhonePositionSensor } from '../../../../platform/phone_position_sensor'
+import { PhoneLocationSensor } from '../../../../platform/phone_location_sensor'
 import { PhoneStillnessMonitor } from '../../../../platform/phone_stillness_monitor'
 import { keepPhoneScreenOn } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
@@ -41,7 +41,7 @@ export class WalkRecorder {
     get =>
       new WalkRecorder(
         get(LocationUseCase),
-        get(PhonePositionSensor),
+        get(PhoneLocationSensor),
         get(PhoneStillnessMonitor),
         get(AppLifeCycle),
         get(KeyValueStore),
@@ -59,7 +59,7 @@ export class WalkRecorder {
 
   constructor(
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation'>,
-    private readonly positions: Pick<PhonePositionSensor, 'watch'>,
+    private readonly positions: Pick<PhoneLocationSensor, 'watch'>,
     private readonly motion: Pick<PhoneStillnessMonitor, 'isStill' | 'requestPermission'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
-import { getMeasuredOrForecastWeather, removePastWeatherDaysAndHours } from './current_weather'
+import { getCurrentWeatherOrForecast, removePastWeatherDaysAndHours } from './current_weather'
 import type { WeatherDataContainer } from './weather_use_case'
 
 const hourMs = 3_600_000
@@ -23,7 +23,7 @@ it.each([
 ])('returns the current wind %d minutes after loading', (minutes, windDirDeg, windSpeedMI) => {
   vi.setSystemTime(morning + minutes * 60_000)
   const weather = { loadedAt: morning, current: { windDirDeg: 270, windSpeedMI: 3 }, hourlyByDay: [[], forecast] }
-  expect(getMeasuredOrForecastWeather(weather as unknown as WeatherDataContainer)).toMatchObject({
+  expect(getCurrentWeatherOrForecast(weather as unknown as WeatherDataContainer)).toMatchObject({
     windDirDeg,
     windSpeedMI,
   })

@@ -24,7 +24,7 @@ interface LoadableRowsProps<T> {
  * Rows of a page, with states for loading, errors and no rows. If the data has loaded and there are no rows, the page
  * says so even when the phone is offline.
  */
-export function LoadableRows<T>(props: LoadableRowsProps<T>) {
+export function LoadableRowsView<T>(props: LoadableRowsProps<T>) {
   const { value, failed, image, skeleton = <RowsSkeleton />, onRetry, empty, head, children } = props
   return (
     <LoadableView value={value} skeleton={skeleton} failed={failed} failedIcon={image} onRetry={onRetry}>

@@ -4,16 +4,16 @@ import * as z from 'zod/mini'
  * Time of a sighting, in UTC or in local time, depending on how the server stores it. The time isn't converted to the
  * phone's time zone, since that could change the date.
  */
-export interface SightingTime {
+export interface SightingDateTime {
   readonly wall: Temporal.PlainDateTime
   readonly isUtc: boolean
 }
 
 const zone = /(Z|[+-]\d\d:?\d\d)$/i
 
-export const SightingTime = z.pipe(
+export const SightingDateTime = z.pipe(
   z.string(),
-  z.transform((text, context): SightingTime => {
+  z.transform((text, context): SightingDateTime => {
     try {
       const isUtc = zone.test(text)
       const wall = isUtc
@@ -27,16 +27,16 @@ export const SightingTime = z.pipe(
   }),
 )
 
-export const formatSightingTimeAsIso = ({ wall, isUtc }: SightingTime): string =>
+export const formatSightingDateTimeAsIso = ({ wall, isUtc }: SightingDateTime): string =>
   `${wall.toString({ fractionalSecondDigits: wall.microsecond > 0 ? 6 : 3 })}${isUtc ? 'Z' : ''}`
 
 /** Midnight of a date that the user has picked. */
-export const createSightingTimeFromDate = (day: Temporal.PlainDate): SightingTime => ({
+export const createSightingDateTimeFromDate = (day: Temporal.PlainDate): SightingDateTime => ({
   wall: day.toPlainDateTime(),
   isUtc: false,
 })
 
-export const createSightingTimeFromPhoneClock = (): SightingTime => ({
+export const createCurrentSightingDateTime = (): SightingDateTime => ({
   wall: Temporal.Now.plainDateTimeISO(),
   isUtc: false,
 })

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const deviceSharingTexts = defineTexts({
+export const receivedDeviceShareTexts = defineTexts({
   invites: 'Offers to share',
   cameraSharingShareNotificationBodyMessage: (owner: string, device: string) =>
     owner ? `${owner} wants to share “${device}” with you.` : `Someone wants to share “${device}” with you.`,

@@ -11,8 +11,8 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since
  * analytics start before the session exists.
  */
-export class SessionUserProvider extends CurrentUserProvider {
-  static readonly provided = provideInAppScope(get => new SessionUserProvider(get))
+export class SessionAnalyticsUserProvider extends CurrentUserProvider {
+  static readonly provided = provideInAppScope(get => new SessionAnalyticsUserProvider(get))
 
   constructor(private readonly get: DependencyGetter) {
     super()

@@ -7,8 +7,8 @@ import { waitForFastConnection } from './connection_speed'
 const takeOverLimitMs = 3000
 
 /** Registers the service worker, which caches the app's files and helps to play videos. */
-export class AppServiceWorker {
-  static readonly provided = provideInAppScope(() => new AppServiceWorker())
+export class ServiceWorkerRegistrar {
+  static readonly provided = provideInAppScope(() => new ServiceWorkerRegistrar())
 
   #started: Promise<boolean> | undefined
 

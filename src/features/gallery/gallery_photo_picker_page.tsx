@@ -22,7 +22,7 @@ export function registerPageDependencies(scope: DependencyScope): void {
 }
 
 /** Lets the user choose one photo for the page that opened it. */
-export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgs, 'picked'>) {
+export default function GalleryPhotoPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgs, 'picked'>) {
   const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(PageStackEntryContext)

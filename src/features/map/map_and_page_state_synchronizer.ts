@@ -58,7 +58,7 @@ const weatherUpdateMs = 10 * 60_000
 const nearbyMeters = 5000
 
 /** Updates an open map when the state of its page changes: devices, selection, compass mode, heat map and controls. */
-export class MapStateSynchronizer {
+export class MapAndPageStateSynchronizer {
   readonly #disposables = new DisposableResources()
   #isInitialized = false
 

@@ -12,7 +12,7 @@ type Reason = 'permissionDenied' | 'locationDisable'
  * Explains how to allow access to the phone's location, since a browser can't open the phone's settings. Resolves to
  * true when the user returns to the app and has allowed it.
  */
-export function LocationPermissionDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
+export function LocationPermissionHelpDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
   const { allowedOnReturn } = useDependency(LocationUseCase)
   useEffect(() => {
     const subscription = allowedOnReturn.subscribe(() => close(true))

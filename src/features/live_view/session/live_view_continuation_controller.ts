@@ -19,7 +19,7 @@ const hidden: BannerState = { isShown: false, remaining: 1, canContinue: true }
  * Divides a live view into blocks of five minutes. Before the end of each block, the user is asked whether to continue.
  * Without an answer, the live view ends.
  */
-export class LiveViewContinuationPrompt {
+export class LiveViewContinuationController {
   readonly #banner = new BehaviorSubject(hidden)
   #continuedBlock: number | undefined
   #seconds = 0

@@ -2,7 +2,7 @@ import { Observable } from 'rxjs'
 import { provideInAppScope } from '../kernel/scope'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
-export interface PhonePosition extends LocationCoordinates {
+export interface PhoneLocation extends LocationCoordinates {
   /** Possible error in meters. */
   readonly accuracy: number
 }
@@ -10,7 +10,7 @@ export interface PhonePosition extends LocationCoordinates {
 /**
  * `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long.
  */
-export type PhonePositionFailure = 'denied' | 'unavailable' | 'late'
+export type PhoneLocationFailure = 'denied' | 'unavailable' | 'late'
 
 interface PositionOptions {
   /** Whether to use GPS, which costs battery. Otherwise the phone estimates its position from nearby networks. */
@@ -18,14 +18,14 @@ interface PositionOptions {
   readonly timeoutMs?: number
 }
 
-const failures: Readonly<Record<number, PhonePositionFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
+const failures: Readonly<Record<number, PhoneLocationFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
 
 /**
  * Determines the phone's position. At the first request, the phone asks the user for permission. So only request the
  * position after a tap that needs it.
  */
-export class PhonePositionSensor {
-  static readonly provided = provideInAppScope(() => new PhonePositionSensor(globalThis.navigator))
+export class PhoneLocationSensor {
+  static readonly provided = provideInAppScope(() => new PhoneLocationSensor(globalThis.navigator))
 
   constructor(private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>) {}
 
@@ -38,12 +38,12 @@ export class PhonePositionSensor {
     }
   }
 
-  /** Rejects with a `PhonePositionFailure`. */
-  async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhonePosition> {
+  /** Rejects with a `PhoneLocationFailure`. */
+  async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhoneLocation> {
     // Also limit the time in which the user can answer the permission request. The browser's own timeout only starts
     // afterwards.
     const late = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
-    const asked = new Promise<PhonePosition>((resolve, reject) => {
+    const asked = new Promise<PhoneLocation>((resolve, reject) => {
       if (!this.phone.geolocation) return reject('unavailable')
       this.phone.geolocation.getCurrentPosition(
         position => resolve(toPosition(position)),
@@ -58,7 +58,7 @@ export class PhonePositionSensor {
    * Emits the position whenever it changes. If the GPS signal is lost, calls `onFailure` and continues when the
    * signal is back.
    */
-  watch({ isExact }: PositionOptions, onFailure?: (failure: PhonePositionFailure) => void): Observable<PhonePosition> {
+  watch({ isExact }: PositionOptions, onFailure?: (failure: PhoneLocationFailure) => void): Observable<PhoneLocation> {
     return new Observable(subscriber => {
       const id = this.phone.geolocation?.watchPosition(
         position => subscriber.next(toPosition(position)),
@@ -74,7 +74,7 @@ export class PhonePositionSensor {
   }
 }
 
-const toPosition = ({ coords: { latitude, longitude, accuracy } }: GeolocationPosition): PhonePosition => ({
+const toPosition = ({ coords: { latitude, longitude, accuracy } }: GeolocationPosition): PhoneLocation => ({
   lat: latitude,
   lon: longitude,
   accuracy,

@@ -3,19 +3,19 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { LocationPermissionDialog } from './location_permission_dialog'
+import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useCheckUserStayedOnMap } from './use_check_user_stayed_on_map'
+import { useStartMapPresenceCheck } from './use_start_map_presence_check'
 
 /**
  * Returns a function that finds the user's location. If the app has no access to the location, a dialog explains how
  * to allow it, and the function then tries again. `onDismissed` is called if the user closes this dialog. If the user
  * has opened something else in the meantime, no message is shown.
  */
-export function useFindUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
+export function useRequestUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useCheckUserStayedOnMap()
+  const rememberPlace = useStartMapPresenceCheck()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()
@@ -27,7 +27,7 @@ export function useFindUserLocation(onDismissed?: () => void): () => Promise<Loc
         feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
         return undefined
       }
-      if (!(await feedback.dialog(LocationPermissionDialog, status))) {
+      if (!(await feedback.dialog(LocationPermissionHelpDialog, status))) {
         onDismissed?.()
         return undefined
       }

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const deerTexts = defineTexts({
+export const deerProfileBannerTexts = defineTexts({
   title: 'Deer profiles',
   bannerSubtitle: 'The bucks you follow',
 })

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-export const settingsChangesTexts = defineTexts({
+export const settingsNotSavedTexts = defineTexts({
   notSaved: (names: readonly string[]) =>
     `Your last change to ${names.join(', ')} didn’t go through. Check the settings.`,
 })

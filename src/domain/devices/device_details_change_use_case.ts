@@ -49,9 +49,9 @@ interface LateRecordChange {
 }
 
 /** Changes details of devices, such as their names, first on the server and then in the app. */
-export class DeviceDetailsUseCase {
+export class DeviceDetailsChangeUseCase {
   static readonly provided = provideInHomeScope(
-    get => new DeviceDetailsUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
+    get => new DeviceDetailsChangeUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
   )
 
   readonly #hopperSizes = new Map<string, number | undefined>()

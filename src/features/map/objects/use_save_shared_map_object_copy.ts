@@ -10,7 +10,7 @@ import { receivedMapObjectTexts as texts } from './received_map_object_texts'
  * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
  * another location for the copy.
  */
-export function useCopySharedMapObject(): (shared: ReceivedSharedMapObject, isDuplicate: boolean) => Promise<void> {
+export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, isDuplicate: boolean) => Promise<void> {
   const copies = useDependency(CopySharedMapObjectUseCase)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)

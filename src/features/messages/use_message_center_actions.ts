@@ -13,7 +13,7 @@ interface Removal {
 }
 
 /** Returns functions that mark messages as read or delete them, and tell the user about the result. */
-export function useMessageActions() {
+export function useMessageCenterActions() {
   const center = useDependency(MessageCenterUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
