@@ -23,9 +23,9 @@ import {
   isSameMarkerDraft,
   type MarkerDraft,
   maxMarkerPhotos,
-  mergeConcurrentMarkerDraftChanges,
   parseMarkerDraftCoordinates,
 } from './marker_draft'
+import { mergeConcurrentMarkerDraftChanges } from './merge_concurrent_marker_changes'
 
 /** How the user has chosen a marker's location: their own position, typed coordinates, or a point on the map. */
 export const markerPlacementMethods = ['mylocation', 'coordinate', 'map'] as const
