@@ -66,8 +66,8 @@ export interface MapTap {
   readonly point: LocationCoordinates
   readonly screen: ScreenPoint
   /**
-   * Whether only pins and images directly under the finger count. If none of them handles the tap, it is passed on
-   * again with `false`, and objects near the finger also count.
+   * If true, only pins and images directly under the finger may handle the tap. If none of them does, the tap is passed
+   * on again with `false`, and objects near the finger may handle it, too.
    */
   readonly isExact: boolean
 }

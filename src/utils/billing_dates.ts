@@ -1,4 +1,5 @@
 import { AppConfig } from '../kernel/app_config'
+import { getCurrentPhoneDate } from './calendar_periods'
 import type { CalendarDay } from './camera_time'
 import { getShortMonthName, padToTwoDigits } from './date_formats'
 
@@ -24,13 +25,9 @@ export function parseBillingDate(text: string | undefined): Temporal.PlainDate |
 /** Today's date in UTC, from which the server counts days. */
 export const getTodayInUtc = (): Temporal.PlainDate => Temporal.Now.plainDateISO('UTC')
 
-export const getTodayInPhoneTimeZone = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
-
 /** Number of calendar days until a date. Negative if it has passed. */
-export const getDaysUntilDate = (
-  day: Temporal.PlainDate,
-  from: Temporal.PlainDate = getTodayInPhoneTimeZone(),
-): number => from.until(day).days
+export const getDaysUntilDate = (day: Temporal.PlainDate, from: Temporal.PlainDate = getCurrentPhoneDate()): number =>
+  from.until(day).days
 
 /** Hyphen with a word joiner, which prevents a line break within the date. */
 const hyphen = '-\u2060'

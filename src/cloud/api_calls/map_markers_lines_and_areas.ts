@@ -55,8 +55,8 @@ const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean
   (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(isIt as IsIt<unknown>)
 
 /**
- * Creates a marker. If the response is lost, `isIt` recognizes the new marker in the list of all markers. The request
- * then resolves to undefined, and the caller has to find the marker's ID in the list.
+ * Creates a marker. If the response is lost, checks with `isIt` whether the list of all markers now contains it. If so,
+ * resolves to undefined, because the check doesn't return the marker's new ID.
  */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   defineApiCall('POST', `${base}/marker`, {

@@ -1,5 +1,6 @@
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { getBillingDateFromEpochMs, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
+import { getBillingDateFromEpochMs } from '../../../utils/billing_dates'
+import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
 
 /** How long a plan can be paused, in months. 0 means until the user resumes it. */
 export const planSuspensionOptions = [6, 3, 1, 0] as const
@@ -19,7 +20,7 @@ export function getCurrentOrPossiblePause({ cameraPlan }: CameraPlanModel): Plan
   const isRunning = cameraPlan?.status === 'reactivation'
   // If the plan is already paused, a new length of the pause is counted from the next billing date.
   const from = isRunning
-    ? (getBillingDateFromEpochMs(cameraPlan.nextBillingDate) ?? getTodayInPhoneTimeZone())
+    ? (getBillingDateFromEpochMs(cameraPlan.nextBillingDate) ?? getCurrentPhoneDate())
     : getBillingDateFromEpochMs(cameraPlan?.expirationDate)
   if (!from) return undefined
   if (isRunning) return { kind: 'running', from, until: getBillingDateFromEpochMs(cameraPlan.subscriptionUnixDatetime) }

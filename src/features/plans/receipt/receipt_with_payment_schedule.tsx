@@ -13,7 +13,8 @@ import {
   getVatMultiplier,
 } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatBillingDate, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
+import { formatBillingDate } from '../../../utils/billing_dates'
+import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
 import { formatMoney } from '../../../utils/money'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
@@ -78,9 +79,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
           label={texts.today}
           rowRef={partialFee}
           sublabel={
-            isPartialPeriod
-              ? texts.fromTo(formatBillingDate(getTodayInPhoneTimeZone()), formatBillingDate(end))
-              : undefined
+            isPartialPeriod ? texts.fromTo(formatBillingDate(getCurrentPhoneDate()), formatBillingDate(end)) : undefined
           }
           isLarge
           amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}
@@ -151,7 +150,7 @@ function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
             <li key={`${type} ${date}`}>
               <span className={text.bodyLarge}>
                 {isPartialFee
-                  ? texts.fromTo(day, formatBillingDate(endDate ?? getTodayInPhoneTimeZone()))
+                  ? texts.fromTo(day, formatBillingDate(endDate ?? getCurrentPhoneDate()))
                   : texts.scheduled[type]}
                 <span className={`${styles.second} ${text.bodyMedium}`}>
                   {isDeduction ? texts.later(day) : texts.startsOn(day)}
