@@ -4,7 +4,7 @@ import { CameraModel } from '../../src/models/camera/camera_model'
 import { CameraPlanModel } from '../../src/models/camera/camera_plan_model'
 import { DeviceStatusesModel } from '../../src/models/camera/device_status'
 import { fromCameraModel } from '../../src/models/camera/from_camera_model'
-import { createListSchema } from '../../src/models/json_schemas'
+import { createLenientListSchema } from '../../src/models/json_schemas'
 
 export interface DecodeTimes {
   readonly fromCloudMs: number
@@ -29,9 +29,9 @@ function measure(): DecodeTimes {
 Object.assign(globalThis, { measure })
 
 function decode(responses: ReturnType<typeof createCloudResponses>): AppCameraModel[] {
-  const devices = z.parse(createListSchema(CameraModel, 'device'), JSON.parse(responses.devices))
+  const devices = z.parse(createLenientListSchema(CameraModel, 'device'), JSON.parse(responses.devices))
   const { cameraStatuses } = z.parse(DeviceStatusesModel, JSON.parse(responses.statuses))
-  const plans = z.parse(createListSchema(CameraPlanModel, 'plan'), JSON.parse(responses.plans))
+  const plans = z.parse(createLenientListSchema(CameraPlanModel, 'plan'), JSON.parse(responses.plans))
   return devices.map((device, at) => fromCameraModel(device, { status: cameraStatuses[at], subscription: plans[at] }))
 }
 

@@ -7,11 +7,11 @@ import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { CalendarBloc } from '../../src/widgets/charts/calendar_bloc'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
 import { ChartPager } from '../../src/widgets/charts/chart_pager'
-import { ChartPeriodHeader } from '../../src/widgets/charts/chart_period_header'
+import { ChartPeriodSelector } from '../../src/widgets/charts/chart_period_selector'
 import { calculateRunningTotals, getRainOrFeedAxisRange, percentAxisRange } from '../../src/widgets/charts/chart_scale'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { createXAxisPoints, type XAxisPoint } from '../../src/widgets/charts/x_axis_points'
-import { PageController } from '../../src/widgets/pager/page_controller'
+import { PagerController } from '../../src/widgets/pager/pager_controller'
 import { KitScope } from '../kit_scope'
 
 export const title = 'Pages of charts'
@@ -33,12 +33,12 @@ async function measure(range: BoundedDateRange, type: TrackerType): Promise<Read
 
 export default function PagesOfCharts() {
   const [bloc] = useState(() => new CalendarBloc(measure, getCurrentPhoneDate().subtract({ years: 1 }), 'month'))
-  const [controller] = useState(() => new PageController())
+  const [controller] = useState(() => new PagerController())
   useEffect(() => () => bloc.dispose(), [bloc])
   return (
     <KitScope>
       <div style={{ marginInline: -16 }}>
-        <ChartPeriodHeader bloc={bloc} controller={controller} />
+        <ChartPeriodSelector bloc={bloc} controller={controller} />
         <ChartPager bloc={bloc} controller={controller} charts={6} failed="The weather didn’t load">
           {drawCharts}
         </ChartPager>

@@ -9,7 +9,7 @@ import { ChamomileWidget } from '../../src/widgets/camera_zone_picker/chamomile_
 import { createRoundedPolygonSvgPath, upperRightTriangleClipPath } from '../../src/widgets/graphical_controls/geometry'
 import { TrailCameraIcon } from '../../src/widgets/icons/device_icons'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/pager/horizontal_dots_indicator_widget'
-import { PageController } from '../../src/widgets/pager/page_controller'
+import { PagerController } from '../../src/widgets/pager/pager_controller'
 import { SwipeablePager } from '../../src/widgets/pager/swipeable_pager'
 import { CalendarDateSelectorWidget } from '../../src/widgets/pickers/calendar_date_selector_widget'
 import { State } from '../state'
@@ -138,7 +138,7 @@ function Chips({ names }: { readonly names: readonly string[] }) {
 }
 
 function Periods() {
-  const [controller] = useState(() => new PageController())
+  const [controller] = useState(() => new PagerController())
   return (
     <State name="pages that lie back in time, with their selector">
       <CalendarDateSelectorWidget

@@ -7,8 +7,8 @@ import type { DependencyScope } from '../kernel/scope'
 import { LaunchScreenController } from '../platform/launch_screen_controller'
 import { DialogAndMessageLayer } from '../widgets/feedback/dialog_and_message_layer'
 import {
+  CenteredLoadingSpinner,
   createTryAgainAction,
-  LoadingView,
   PlaceholderWidget,
 } from '../widgets/states/placeholders_and_shimmering_skeletons'
 import { InAppMessages } from './home/in_app_messages'
@@ -17,7 +17,10 @@ import { InAppMessages } from './home/in_app_messages'
 export function AppWidget({ root }: { root: DependencyScope }) {
   return (
     <DependencyScopeContext value={root}>
-      <RouterView loading={<LoadingView />} failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />} />
+      <RouterView
+        loading={<CenteredLoadingSpinner />}
+        failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />}
+      />
       <DialogAndMessageLayer />
       <InAppMessages />
     </DependencyScopeContext>

@@ -16,7 +16,10 @@ import { DependencyScope } from '../kernel/scope'
 import { AppLifeCycle, BrowserAppLifeCycle } from '../platform/life_cycle'
 import { ChannelProvider, findNativeAppBridge } from '../platform/native_app_bridge'
 import { BrowserNetworkStatus, PhoneNetworkStatus } from '../platform/network'
-import { BrowserNotificationPermission, NotificationPermission } from '../platform/notification_permission'
+import {
+  BrowserNotificationPermissionService,
+  NotificationPermissionService,
+} from '../platform/notification_permission_service'
 import { InMemoryPushNotificationService, PushNotificationService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { BrowserSynchronousStorage, SynchronousStorage } from '../platform/synchronous_storage'
@@ -32,7 +35,7 @@ export function createRootDependencyScope(): DependencyScope {
     .bind(SynchronousStorage, () => new BrowserSynchronousStorage())
     .bind(SecureStore, () => new BrowserSecureStore())
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
-    .bind(NotificationPermission, () => new BrowserNotificationPermission())
+    .bind(NotificationPermissionService, () => new BrowserNotificationPermissionService())
     .bind(PhoneNetworkStatus, () => new BrowserNetworkStatus(appBuildTimeSettings.pingUrl))
     .bind(ChannelProvider, () => new ChannelProvider(findNativeAppBridge(), logHostCall))
 

@@ -6,7 +6,7 @@ import { OptimisticList } from '../kernel/optimistic_list'
 import type { DependencyGetter } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { NotificationPermission } from '../platform/notification_permission'
+import { NotificationPermissionService } from '../platform/notification_permission_service'
 import { InboxMessageFromPushService, PushNotificationService } from '../platform/push_service'
 import { SecureStore } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
@@ -51,7 +51,7 @@ export class WebPushNotificationService extends PushNotificationService {
       get(PreferenceStore),
       get(AppLifeCycle),
       get(ConnectivityUseCase),
-      get(NotificationPermission),
+      get(NotificationPermissionService),
       get(ClearCacheUseCase),
     )
     // Register this as a step of the sign-out. If the app is closed before the step is done, the next start repeats
@@ -71,7 +71,7 @@ export class WebPushNotificationService extends PushNotificationService {
     private readonly choices: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
-    private readonly permission: Pick<NotificationPermission, 'isGranted'>,
+    private readonly permission: Pick<NotificationPermissionService, 'isGranted'>,
     private readonly clearCache: Pick<ClearCacheUseCase, 'due'>,
   ) {
     super()

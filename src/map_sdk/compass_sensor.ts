@@ -6,7 +6,11 @@ interface CompassEvent extends DeviceOrientationEvent {
 }
 
 /** Returns the phone's heading in degrees clockwise from north. Undefined if the phone doesn't know where north is. */
-export function getPhoneCompassHeading({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
+export function getHeadingFromCompassEvent({
+  alpha,
+  absolute,
+  webkitCompassHeading,
+}: CompassEvent): number | undefined {
   if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
   return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
 }
@@ -15,7 +19,7 @@ export function getPhoneCompassHeading({ alpha, absolute, webkitCompassHeading }
 export class CompassSensor {
   readonly bearings: Observable<number> = new Observable<number>(subscriber => {
     const listen = (event: Event) => {
-      const heading = getPhoneCompassHeading(event as CompassEvent)
+      const heading = getHeadingFromCompassEvent(event as CompassEvent)
       if (heading !== undefined) subscriber.next(heading)
     }
     const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'

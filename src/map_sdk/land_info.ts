@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { reportError } from '../kernel/error_reporting'
-import { createListSchema, createOptionalSchema, truncatedNumberSchema } from '../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema, truncatedNumberSchema } from '../models/json_schemas'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { readWkt } from '../utils/wkt'
 import { polygonArea } from './geometry/measurer'
@@ -31,10 +31,10 @@ export const LandParcel = z.object({
   ),
   /** Area in acres. */
   area: createOptionalSchema(z.number()),
-  fields: createListSchema(LandParcelAttribute, 'land field'),
+  fields: createLenientListSchema(LandParcelAttribute, 'land field'),
 })
 
-export const LandParcelList = createListSchema(LandParcel, 'piece of land')
+export const landParcelListSchema = createLenientListSchema(LandParcel, 'piece of land')
 
 /** Details of a private parcel of land, to show to the user. */
 export interface PrivateLandsInfoModel {

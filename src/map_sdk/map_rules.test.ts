@@ -2,11 +2,11 @@ import { Subject } from 'rxjs'
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { markerSubtypeKeys, parseMarkerKind } from '../models/map_objects/marker_types'
-import { getPhoneCompassHeading } from './compass_sensor'
+import { getHeadingFromCompassEvent } from './compass_sensor'
 import { createCircleSectorOutline, getHeatMapConeLengthFeet, getHeatMapScaleForZoom } from './drawing/heat_map_cones'
 import { resolveMapServiceUrl } from './engine/map_services'
 import { scaleCones } from './heat_map_direction_cones'
-import { createPrivateLandInfo, LandParcelList } from './land_info'
+import { createPrivateLandInfo, landParcelListSchema } from './land_info'
 import { MapCompassModeController } from './map_compass_mode_controller'
 
 describe('heat map cones', () => {
@@ -76,10 +76,10 @@ describe('compass', () => {
 
   it('converts sensor events to degrees clockwise from north', () => {
     const event = (values: object) => values as DeviceOrientationEvent
-    expect(getPhoneCompassHeading(event({ alpha: 90, absolute: true }))).toBe(270)
-    expect(getPhoneCompassHeading(event({ alpha: 0, absolute: true }))).toBe(0)
-    expect(getPhoneCompassHeading(event({ alpha: 90, absolute: false }))).toBeUndefined()
-    expect(getPhoneCompassHeading(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
+    expect(getHeadingFromCompassEvent(event({ alpha: 90, absolute: true }))).toBe(270)
+    expect(getHeadingFromCompassEvent(event({ alpha: 0, absolute: true }))).toBe(0)
+    expect(getHeadingFromCompassEvent(event({ alpha: 90, absolute: false }))).toBeUndefined()
+    expect(getHeadingFromCompassEvent(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
   })
 })
 
@@ -96,7 +96,7 @@ describe('URLs of the map service', () => {
 })
 
 it('parses a parcel with unexpected or missing fields', () => {
-  const [land, plain] = z.parse(LandParcelList, [
+  const [land, plain] = z.parse(landParcelListSchema, [
     {
       id: 12.0,
       label: 'Ada Lindqvist',

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { reportedErrorStream } from '../kernel/error_reporting'
 import {
+  createLenientListSchema,
   createListResponseSchema,
-  createListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -22,7 +22,7 @@ const Device = z.object({
 it('omits invalid fields and list items, and reports the items', () => {
   const reported: unknown[] = []
   const watching = reportedErrorStream.subscribe(({ error }) => reported.push(String(error)))
-  const devices = z.parse(createListSchema(Device, 'device'), [
+  const devices = z.parse(createLenientListSchema(Device, 'device'), [
     { name: 'Creek', carrier: null, signal: 'Good', bars: 'x' },
     { carrier: 'x' },
     { name: 'Ridge', signal: 'Brilliant', former: 'Poor', bars: 3 },
@@ -33,7 +33,7 @@ it('omits invalid fields and list items, and reports the items', () => {
     { name: 'Ridge', carrier: undefined, bars: 3, signal: 'unknown', former: 'poor' },
   ])
   expect(reported).toEqual(['UnreadableData: device: name'])
-  expect(z.parse(createListSchema(Device, 'device'), undefined)).toEqual([])
+  expect(z.parse(createLenientListSchema(Device, 'device'), undefined)).toEqual([])
   expect(Signal.toWire('good')).toBe('Good')
 })
 

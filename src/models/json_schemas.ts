@@ -101,7 +101,7 @@ function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], 
 }
 
 /** Schema for a list within an object. Invalid elements are left out, and a missing list becomes an empty one. */
-export function createListSchema<T extends z.ZodMiniType>(schema: T, name: string) {
+export function createLenientListSchema<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(items => readAll(schema, items ?? [], name)),

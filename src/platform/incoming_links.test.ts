@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { type IncomingLink, incomingLinks, openDeepLink } from './incoming_links'
+import { type IncomingLink, incomingLinks, openDeepLinkFromMessage } from './incoming_links'
 
 it('emits links that an open app receives, but not the one that it was opened with', () => {
   vi.useFakeTimers({ toFake: ['performance'] })
@@ -12,7 +12,7 @@ it('emits links that an open app receives, but not the one that it was opened wi
   vi.advanceTimersByTime(5000)
   for (const targetURL of ['https://app/', 'https://app/open-app?id=2']) launch({ targetURL })
   launch({})
-  openDeepLink('quarrowcam://gallery/7')
+  openDeepLinkFromMessage('quarrowcam://gallery/7')
   expect(links.map(({ link }) => link)).toEqual(['https://app/open-app?id=2', 'quarrowcam://gallery/7'])
   hearing.unsubscribe()
   vi.useRealTimers()

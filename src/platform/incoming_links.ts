@@ -27,7 +27,7 @@ const tapped = new Subject<string>()
  * Opens a link into the app that the user has tapped in a message. The app asks the user before such a link changes
  * anything, since other people write the messages.
  */
-export const openDeepLink = (link: string): void => tapped.next(link)
+export const openDeepLinkFromMessage = (link: string): void => tapped.next(link)
 
 /**
  * Emits the links that the open app should follow. They come from tapped notifications, from messages within the app

@@ -10,7 +10,7 @@ const dayMs = 24 * hourMs
  * Time interval in a device's local time, excluding the end. `startMs` and `endMs` are calculated as if this time
  * were UTC. `start` and `end` are only created when they are read, since a chart has hundreds of intervals.
  */
-export class ChartTimeInterval implements TimeRange {
+export class ChartIntervalTimeRange implements TimeRange {
   constructor(
     readonly startMs: number,
     readonly endMs: number,
@@ -43,7 +43,7 @@ export function splitIntoPeriods(
   start: Temporal.PlainDate,
   device: AggregationDeviceType,
   { coarse = false, additionalPeriod = false }: SplitOptions = {},
-): readonly ChartTimeInterval[] {
+): readonly ChartIntervalTimeRange[] {
   switch (type) {
     case 'day':
     case 'day24h':
@@ -60,7 +60,10 @@ export function splitIntoPeriods(
 }
 
 /** Index of the interval that contains a local time, or -1. The intervals must be in order. */
-export function findIntervalIndexOfLocalTime(intervals: readonly ChartTimeInterval[], moment: LocalDateTime): number {
+export function findIntervalIndexOfLocalTime(
+  intervals: readonly ChartIntervalTimeRange[],
+  moment: LocalDateTime,
+): number {
   const at = clockMs(moment)
   let low = 0
   let high = intervals.length
@@ -78,7 +81,7 @@ export function findIntervalIndexOfLocalTime(intervals: readonly ChartTimeInterv
  * throwing.
  */
 export function findIntervalIndexOfServerTime(
-  intervals: readonly ChartTimeInterval[],
+  intervals: readonly ChartIntervalTimeRange[],
   time: string | undefined,
 ): number {
   try {
@@ -97,21 +100,28 @@ function midnight(day: Temporal.PlainDate): number {
   return clockMs(day.toPlainDateTime())
 }
 
-function steps(first: Temporal.PlainDate, count: number, stepMs: number): ChartTimeInterval[] {
+function steps(first: Temporal.PlainDate, count: number, stepMs: number): ChartIntervalTimeRange[] {
   const start = midnight(first)
-  return Array.from({ length: count }, (_, at) => new ChartTimeInterval(start + at * stepMs, start + (at + 1) * stepMs))
-}
-
-/** Splits the days from `first` to the end of the month into intervals of `days` days. The last one may be shorter. */
-function restOfMonth(first: Temporal.PlainDate, days: number): ChartTimeInterval[] {
-  const daysLeft = first.daysInMonth - first.day + 1
-  const end = midnight(first) + daysLeft * dayMs
-  return steps(first, Math.ceil(daysLeft / days), days * dayMs).map(
-    ({ startMs, endMs }) => new ChartTimeInterval(startMs, Math.min(endMs, end)),
+  return Array.from(
+    { length: count },
+    (_, at) => new ChartIntervalTimeRange(start + at * stepMs, start + (at + 1) * stepMs),
   )
 }
 
-function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', coarse: boolean): ChartTimeInterval[] {
+/** Splits the days from `first` to the end of the month into intervals of `days` days. The last one may be shorter. */
+function restOfMonth(first: Temporal.PlainDate, days: number): ChartIntervalTimeRange[] {
+  const daysLeft = first.daysInMonth - first.day + 1
+  const end = midnight(first) + daysLeft * dayMs
+  return steps(first, Math.ceil(daysLeft / days), days * dayMs).map(
+    ({ startMs, endMs }) => new ChartIntervalTimeRange(startMs, Math.min(endMs, end)),
+  )
+}
+
+function daysOfQuarter(
+  start: Temporal.PlainDate,
+  device: 'camera' | 'feeder',
+  coarse: boolean,
+): ChartIntervalTimeRange[] {
   const month = getFirstDayOfMonth(start)
   return [start, month.add({ months: 1 }), month.add({ months: 2 })].flatMap(first => {
     if (device === 'feeder') return restOfMonth(first, 1)
@@ -119,17 +129,17 @@ function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', c
   })
 }
 
-function halvesOfMonth(first: Temporal.PlainDate): ChartTimeInterval[] {
+function halvesOfMonth(first: Temporal.PlainDate): ChartIntervalTimeRange[] {
   const start = midnight(first)
   const middle = midnight(getFirstDayOfMonth(first)) + Math.trunc(first.daysInMonth / 2) * dayMs
   const end = midnight(getFirstDayOfMonth(first).add({ months: 1 }))
   return start < middle
-    ? [new ChartTimeInterval(start, middle), new ChartTimeInterval(middle, end)]
-    : [new ChartTimeInterval(start, end)]
+    ? [new ChartIntervalTimeRange(start, middle), new ChartIntervalTimeRange(middle, end)]
+    : [new ChartIntervalTimeRange(start, end)]
 }
 
 /** Whole weeks, from the Monday on or before `start` to the end of the third month. */
-function weeksOfQuarter(start: Temporal.PlainDate): ChartTimeInterval[] {
+function weeksOfQuarter(start: Temporal.PlainDate): ChartIntervalTimeRange[] {
   const monday = startOfWeek(start)
   const days = countDaysBetween(monday, getFirstDayOfMonth(start).add({ months: 3 }))
   return steps(monday, Math.ceil(days / 7), 7 * dayMs)

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   defineServerEnum,
   truncatedNumberSchema,
@@ -75,7 +75,7 @@ const DailyForecast = z.object({
   moonset: time,
   moonPhase: createOptionalSchema(z.object({ phaseCode: createOptionalSchema(z.string()) })),
   medians: createOptionalSchema(z.object({ fctTimeAm: time, fctTimePm: time, fctTimeBest: time })),
-  hours: createListSchema(HourlyForecast, 'hour of a forecast'),
+  hours: createLenientListSchema(HourlyForecast, 'hour of a forecast'),
 })
 export type DailyForecast = z.infer<typeof DailyForecast>
 
@@ -89,7 +89,7 @@ const ForecastResponse = z.pipe(
       retrievalDatetime: z.string(),
       practicalUpperBounds: z.number(),
       practicalLowerBounds: z.number(),
-      dailyForecast: createListSchema(DailyForecast, 'day of a forecast'),
+      dailyForecast: createLenientListSchema(DailyForecast, 'day of a forecast'),
     }),
   }),
   z.transform(({ entity: { dailyForecast: days } }, context): readonly DailyForecast[] => {

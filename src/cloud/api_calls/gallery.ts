@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, type MediaType } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
-import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
 /** Selects which versions of the gallery's endpoints to use. All options are off by default. */
@@ -37,7 +37,7 @@ const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegment
  * Schema for short lists of media. Leaves out invalid items, even if no item remains. `AllMediaItems` fails in that
  * case.
  */
-export const MediaItems = createListSchema(MediaItem, 'media item')
+export const lenientMediaItemListSchema = createLenientListSchema(MediaItem, 'media item')
 const AllMediaItems = createListResponseSchema(MediaItem, 'media item')
 /** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
 const MediaItemsIfAny = z.pipe(

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import {
+  createLenientListSchema,
   createListResponseSchema,
-  createListSchema,
   createOptionalSchema,
   defineServerEnum,
   truncatedNumberSchema,
@@ -19,7 +19,7 @@ export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
 const HeatMapAggregationModel = z.object({
   aggregation: Aggregation.optional,
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  trackerInfos: createListSchema(TrackerInfo, 'count'),
+  trackerInfos: createLenientListSchema(TrackerInfo, 'count'),
 })
 
 export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import {
   allMapObjectsFilter,
   MapObjectCategoryModel,
@@ -16,10 +16,10 @@ import { type ApiCallSender, buildApiPath, defineApiCall } from '../api_call'
 const base = '/api/v1/marker-management'
 
 const MapObjects = z.object({
-  markers: createListSchema(MarkerModel, 'marker'),
-  mapTools: createListSchema(MapShape, 'map tool'),
+  markers: createLenientListSchema(MarkerModel, 'marker'),
+  mapTools: createLenientListSchema(MapShape, 'map tool'),
 })
-export type MapObjects = z.infer<typeof MapObjects>
+export type MarkersAndMapShapes = z.infer<typeof MapObjects>
 
 const instantOf = (wall: string | undefined): string | null =>
   wall ? Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).toInstant().toString() : null
@@ -93,7 +93,7 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
  * Deletes a marker, line or area. If the response is lost, `isLeft` checks whether the object still exists. It may
  * have a new ID if another phone has changed it.
  */
-export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
+export const deleteMapObject = (markerId: string, isLeft: (all: MarkersAndMapShapes) => boolean) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
     ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allMapObjectsFilter))),
     alreadyAppliedCodes: ['MarkerNotFound'],

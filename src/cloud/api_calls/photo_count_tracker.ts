@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import {
+  createLenientListSchema,
   createListResponseSchema,
-  createListSchema,
   createOptionalSchema,
   defineServerEnum,
   truncatedNumberSchema,
@@ -35,7 +35,7 @@ const TrackerGroupInfoModel = z.object({
 export type TrackerGroupModel = z.infer<typeof TrackerGroupModel>
 const TrackerGroupModel = z.object({
   aggregation: Aggregation.optional,
-  trackerInfos: createListSchema(TrackerGroupInfoModel, 'photo count'),
+  trackerInfos: createLenientListSchema(TrackerGroupInfoModel, 'photo count'),
 })
 
 export const getTrackerGroups = (filter: FilterRequestModel) =>

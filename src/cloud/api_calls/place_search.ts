@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { createListSchema, createOptionalSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { buildApiPath, defineApiCall } from '../api_call'
 
@@ -32,7 +32,7 @@ export const suggestPlaces = (text: string, session: string, near: LocationCoord
       types,
     },
     responseSchema: z.pipe(
-      z.object({ suggestions: createListSchema(PlaceSuggestion, 'place') }),
+      z.object({ suggestions: createLenientListSchema(PlaceSuggestion, 'place') }),
       z.transform(({ suggestions }) => suggestions),
     ),
   })

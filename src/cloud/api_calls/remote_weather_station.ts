@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import {
+  createLenientListSchema,
   createListResponseSchema,
-  createListSchema,
   createOptionalSchema,
   defineServerEnum,
 } from '../../models/json_schemas'
@@ -64,7 +64,7 @@ const StationReading = z.pipe(
   z.object({ startDate: z.string(), value: z.optional(z.unknown()) }),
   z.transform(({ startDate, value }) => {
     const parts = Array.isArray(value)
-      ? z.parse(createListSchema(SubReading, 'reading of a weather station'), value)
+      ? z.parse(createLenientListSchema(SubReading, 'reading of a weather station'), value)
       : []
     const single = z.safeParse(reading, value)
     return { startDate, value: single.success ? single.data : undefined, parts }
@@ -73,7 +73,7 @@ const StationReading = z.pipe(
 
 const RwsStatusAggregationModel = z.object({
   aggregation: RwsStatusAggregation.optional,
-  pwsStatusHistoriesInfo: createListSchema(StationReading, 'reading of a weather station'),
+  pwsStatusHistoriesInfo: createLenientListSchema(StationReading, 'reading of a weather station'),
 })
 
 export type WeatherStationReadingHistory = Readonly<

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createRequiredEnumSchema,
   defineServerEnum,
@@ -60,7 +60,7 @@ const ConversationMessageModel = z.object({
   content: z.string(),
   timestamp: isoTimestampSchema,
   agent_name: createOptionalSchema(z.string()),
-  sources: createListSchema(ChatSourceModel, 'chat source'),
+  sources: createLenientListSchema(ChatSourceModel, 'chat source'),
 })
 
 const ConversationEventModel = z.object({
@@ -73,8 +73,8 @@ const ConversationEventModel = z.object({
 export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
 const ConversationHistoryModel = z.object({
   summary: z.object({ current_state: handoverState }),
-  messages: createListSchema(ConversationMessageModel, 'chat message'),
-  events: createListSchema(ConversationEventModel, 'chat event'),
+  messages: createLenientListSchema(ConversationMessageModel, 'chat message'),
+  events: createLenientListSchema(ConversationEventModel, 'chat event'),
 })
 
 const limits = { idleTimeoutMs: 30_000 }

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
 import { ImageTagModel, TagBoxModel } from '../../models/gallery/gallery_item_model'
-import { createListResponseSchema, createListSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createListResponseSchema } from '../../models/json_schemas'
 import { defineApiCall } from '../api_call'
 import { type GalleryApiVersionOptions, type ImageIdModel, serializeImageId } from './gallery'
 
-const TagBoxes = z.catch(z.record(z.string(), createListSchema(TagBoxModel, 'tag box')), {})
+const TagBoxes = z.catch(z.record(z.string(), createLenientListSchema(TagBoxModel, 'tag box')), {})
 
 /** Animals and objects that were recognized on photos, by the GUID of the photo. */
 export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import {
-  createCameraGroupSelection,
+  combineCamerasAndGroups,
   createCameraListRows,
   type GroupContainer,
   toggleCameraGroupSelection,
@@ -10,7 +10,7 @@ import {
 
 const cameras = ['a', 'b', 'c'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const group = (id: number, ...devices: string[]): CameraGroupModel => ({ id, name: `${id}`, devices })
-const container = createCameraGroupSelection(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
+const container = combineCamerasAndGroups(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
 const pick = (from: GroupContainer, id: number) =>
   toggleCameraGroupSelection(
     from,
@@ -26,7 +26,7 @@ it('collects devices without a group in a group of their own at the end', () => 
     [2, 1],
     [-1, 1],
   ])
-  const again = createCameraGroupSelection(cameras, container.allGroups, [])
+  const again = combineCamerasAndGroups(cameras, container.allGroups, [])
   expect(again.allGroups).toEqual(container.allGroups)
 })
 
@@ -39,9 +39,9 @@ it('shows all devices again when the last remaining group is selected', () => {
 })
 
 it('deselects a group that doesn’t exist any more', () => {
-  expect(
-    picked(createCameraGroupSelection(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2)))),
-  ).toEqual([2])
+  expect(picked(combineCamerasAndGroups(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([
+    2,
+  ])
 })
 
 it('lists devices without groups, or under each of their groups', () => {

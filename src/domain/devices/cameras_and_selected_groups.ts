@@ -17,7 +17,7 @@ const ungroupedId = -1
  * Combines the devices and groups with the user's selection. Groups stay selected as long as they exist. `groups` is
  * undefined until they have been loaded.
  */
-export function createCameraGroupSelection(
+export function combineCamerasAndGroups(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[] | undefined,
   selected: readonly number[],

@@ -9,11 +9,7 @@ import { provideInHomeScope } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
-import {
-  createCameraGroupSelection,
-  type GroupContainer,
-  toggleCameraGroupSelection,
-} from './cameras_and_selected_groups'
+import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './cameras_and_selected_groups'
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
@@ -190,7 +186,7 @@ export class CamerasBloc {
   #publish(): void {
     const cameras = this.local.cameras.records.value
     const status = this.#status.value
-    const data = cameras && createCameraGroupSelection(cameras, this.local.groups.records.value, this.#selected.value)
+    const data = cameras && combineCamerasAndGroups(cameras, this.local.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })

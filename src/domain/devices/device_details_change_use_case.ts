@@ -16,7 +16,7 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
  * A change of the data that the server stores about a device, such as its name. Unlike settings, this data isn't sent
  * to the device.
  */
-export interface DeviceDetailsChange {
+export interface ChangedDeviceDetails {
   readonly name?: string | undefined
   readonly timezone?: string | undefined
   readonly coordinates?: LocationCoordinates | undefined
@@ -26,7 +26,7 @@ export interface DeviceDetailsChange {
   readonly hopperSize?: number | undefined
 }
 
-export const deviceDetailsChangeSchema = z.partial(
+export const changedDeviceDetailsSchema = z.partial(
   z.object({
     name: z.string(),
     timezone: z.string(),
@@ -39,13 +39,13 @@ export const deviceDetailsChangeSchema = z.partial(
 /** A change that is sent some time after the user has made it. */
 interface LateRecordChange {
   readonly ids: readonly string[]
-  readonly change: DeviceDetailsChange
+  readonly change: ChangedDeviceDetails
   readonly madeAtMs: number
   /**
    * The values that the user may have seen before the change, by device ID. If the server now has other values,
    * somebody else has changed them, and the change isn't applied.
    */
-  readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
+  readonly seen: Readonly<Record<string, readonly ChangedDeviceDetails[]>>
 }
 
 /** Changes details of devices, such as their names, first on the server and then in the app. */
@@ -63,7 +63,7 @@ export class DeviceDetailsChangeUseCase {
   ) {}
 
   /** Changes data of one device, such as its name or location. Rejects if the server refuses the change. */
-  async save(id: string, change: DeviceDetailsChange): Promise<void> {
+  async save(id: string, change: ChangedDeviceDetails): Promise<void> {
     const refused = await this.saveAll([id], change)
     if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
   }
@@ -71,7 +71,7 @@ export class DeviceDetailsChangeUseCase {
   /** Makes the same change to several devices. Resolves to the IDs of the devices whose change was refused. */
   async saveAll(
     ids: readonly string[],
-    change: DeviceDetailsChange,
+    change: ChangedDeviceDetails,
     madeAtMs = Date.now(),
   ): Promise<readonly string[]> {
     const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
@@ -115,7 +115,7 @@ export class DeviceDetailsChangeUseCase {
   }
 
   /** Returns a device's name, location and other details as the app currently shows them. */
-  getShown(id: string): DeviceDetailsChange {
+  getShown(id: string): ChangedDeviceDetails {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
   }
@@ -124,7 +124,7 @@ export class DeviceDetailsChangeUseCase {
    * Makes the app show these changes, which the server doesn't have yet, instead of the values in its responses. Each
    * call replaces the changes of the previous call.
    */
-  setOverrides(changes: ReadonlyMap<string, DeviceDetailsChange>): void {
+  setOverrides(changes: ReadonlyMap<string, ChangedDeviceDetails>): void {
     this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
   }
 
@@ -154,7 +154,7 @@ const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel)
 
 const recordFields = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
 
-function actionsOf(id: string, { name, timezone, coordinates, angle }: DeviceDetailsChange, madeAtMs: number) {
+function actionsOf(id: string, { name, timezone, coordinates, angle }: ChangedDeviceDetails, madeAtMs: number) {
   const action = { physicalDeviceIdentifier: id, actionHappenedMs: madeAtMs }
   const actions: DeviceSyncModel[] = []
   if (name !== undefined) actions.push({ ...action, actionType: 'renamed', syncContent: { name } })
@@ -167,7 +167,7 @@ function actionsOf(id: string, { name, timezone, coordinates, angle }: DeviceDet
   return actions
 }
 
-const fieldsOf = ({ name, timezone, coordinates, angle }: DeviceDetailsChange): Partial<AppCameraModel> => ({
+const fieldsOf = ({ name, timezone, coordinates, angle }: ChangedDeviceDetails): Partial<AppCameraModel> => ({
   ...(name !== undefined && { name }),
   ...(timezone !== undefined && { timezone }),
   ...(coordinates && { lat: coordinates.lat, lon: coordinates.lon }),
@@ -176,7 +176,7 @@ const fieldsOf = ({ name, timezone, coordinates, angle }: DeviceDetailsChange): 
 
 type RecordSource = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
 
-const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): DeviceDetailsChange => ({
+const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): ChangedDeviceDetails => ({
   name,
   timezone,
   coordinates: lat === undefined || lon === undefined ? undefined : { lat, lon },
@@ -184,7 +184,7 @@ const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): Devi
 })
 
 const isSameIn =
-  (member: (typeof recordFields)[number], current: DeviceDetailsChange) => (other: DeviceDetailsChange) => {
+  (member: (typeof recordFields)[number], current: ChangedDeviceDetails) => (other: ChangedDeviceDetails) => {
     if (member !== 'coordinates') return current[member] === other[member]
     const [here, there] = [current.coordinates, other.coordinates]
     // Compare rounded coordinates, since the server may store fewer decimals than the map returns.

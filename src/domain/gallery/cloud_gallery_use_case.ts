@@ -10,7 +10,7 @@ import {
   getMediaById,
   getMediaCount,
   type ImageIdModel,
-  MediaItems,
+  lenientMediaItemListSchema,
   updateFavorites,
 } from '../../cloud/api_calls/gallery'
 import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
@@ -145,7 +145,7 @@ export class CloudGalleryUseCase {
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += validatedAtOnce) {
       await yieldToMainThread()
-      const read = z.parse(MediaItems, images.slice(at, at + validatedAtOnce))
+      const read = z.parse(lenientMediaItemListSchema, images.slice(at, at + validatedAtOnce))
       for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
     }
     // Reject if no item is valid: an empty page would look like the end of the list, or like an empty gallery.

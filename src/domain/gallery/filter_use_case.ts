@@ -7,7 +7,7 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { createCameraGroupSelection } from '../devices/cameras_and_selected_groups'
+import { combineCamerasAndGroups } from '../devices/cameras_and_selected_groups'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
@@ -67,7 +67,7 @@ function offerOf(
   )
   return {
     cameras: active?.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
-    groups: active && groups && createCameraGroupSelection(active, groups, []).allGroups,
+    groups: active && groups && combineCamerasAndGroups(active, groups, []).allGroups,
   }
 }
 

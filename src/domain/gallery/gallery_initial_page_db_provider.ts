@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../kernel/scope'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { createListSchema } from '../../models/json_schemas'
+import { createLenientListSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-const GalleryPage = z.object({ items: createListSchema(GalleryItemModel, 'stored photo') })
+const GalleryPage = z.object({ items: createLenientListSchema(GalleryItemModel, 'stored photo') })
 type GalleryPage = z.infer<typeof GalleryPage>
 type Items = readonly GalleryItemModel[]
 

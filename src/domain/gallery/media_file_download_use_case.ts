@@ -26,7 +26,7 @@ type Colors = 'none' | 'enhanced' | 'colorized'
  * Returns the converted version of a video that phones can't play. The converted version is shared instead of the
  * original.
  */
-export type PlayableVideoFinder = (item: GalleryItemModel) => Blob | undefined
+export type ConvertedVideoFinder = (item: GalleryItemModel) => Blob | undefined
 
 interface Part {
   readonly url: string
@@ -53,7 +53,7 @@ export class MediaFileDownloadUseCase {
     items: readonly GalleryItemModel[],
     colors: Colors,
     signal: AbortSignal,
-    converted: PlayableVideoFinder = () => undefined,
+    converted: ConvertedVideoFinder = () => undefined,
   ): Promise<File[]> {
     const failure = new AbortController()
     const anyAborted = AbortSignal.any([signal, failure.signal])

@@ -174,7 +174,7 @@ export function isPlanUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel 
 }
 
 /** Whether the device can switch to the plan. False for bundles that accept no more devices. */
-export const isPlanAvailable = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
+export const canSelectPlan = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
   !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
 
 /** The cheapest upgrade with the same billing period. Leaves out bundles, which need more devices. */

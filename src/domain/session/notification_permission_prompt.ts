@@ -1,16 +1,16 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { provideInAppScope } from '../../kernel/scope'
-import { NotificationPermission } from '../../platform/notification_permission'
+import { NotificationPermissionService } from '../../platform/notification_permission_service'
 
 /** Asks the user for permission to show notifications. */
 export class NotificationPermissionPrompt {
   static readonly provided = provideInAppScope(
-    get => new NotificationPermissionPrompt(get(NotificationPermission), get(AnalyticsUseCase)),
+    get => new NotificationPermissionPrompt(get(NotificationPermissionService), get(AnalyticsUseCase)),
   )
 
   constructor(
-    private readonly permission: NotificationPermission,
+    private readonly permission: NotificationPermissionService,
     private readonly analytics: AnalyticsUseCase,
   ) {}
 

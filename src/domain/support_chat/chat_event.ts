@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { ChatSourceModel } from '../../cloud/api_calls/chat_answer_sources'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createRequiredEnumSchema,
   defineServerEnum,
@@ -42,14 +42,14 @@ const WsChatEventModel = z.object({
   }),
   message_id: createOptionalSchema(z.string()),
   content: createOptionalSchema(z.string()),
-  sources: createListSchema(ChatSourceModel, 'chat source'),
+  sources: createLenientListSchema(ChatSourceModel, 'chat source'),
   source: createOptionalSchema(ChatSourceModel),
   metadata: createOptionalSchema(z.record(z.string(), z.unknown())),
   handover_id: createOptionalSchema(z.string()),
   agent_name: createOptionalSchema(z.string()),
   user_id: createOptionalSchema(z.string()),
   auth_method: WsChatAuthMethod.optional,
-  ui_elements: createListSchema(UiElementModel, 'chat element'),
+  ui_elements: createLenientListSchema(UiElementModel, 'chat element'),
 })
 
 /** Parses an event from the socket. Returns undefined if it's invalid. */

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { ChatSourceModel } from '../../cloud/api_calls/chat_answer_sources'
 import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import { createListSchema, createOptionalSchema, createRequiredEnumSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema, createRequiredEnumSchema } from '../../models/json_schemas'
 import type { JsonObject } from '../../storage/key_value_store'
 import { ChatButtonType, UiElementModel } from './buttons_in_chat_messages'
 import { defineLiteralEnum } from './define_literal_enum'
@@ -54,14 +54,14 @@ const StoredMessage = z.object({
   text: z.string(),
   timestamp: isoTimestampSchema,
   sender: createRequiredEnumSchema(ChatMessageSender),
-  sources: createListSchema(ChatSourceModel, 'chat source'),
+  sources: createLenientListSchema(ChatSourceModel, 'chat source'),
   metadata: createOptionalSchema(z.record(z.string(), z.unknown())),
   session_id: z.string(),
   user_id: z.string(),
   agent_name: createOptionalSchema(z.string()),
   system_key: SystemMessageKey.optional,
   feedback_rating: createOptionalSchema(z.number()),
-  ui_elements: createListSchema(UiElementModel, 'chat element'),
+  ui_elements: createLenientListSchema(UiElementModel, 'chat element'),
   delivery: Delivery.optional,
 })
 

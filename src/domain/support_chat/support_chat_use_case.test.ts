@@ -12,7 +12,7 @@ import type { ChatMessageModel } from './chat_message'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import type { ChatSessionModel } from './chat_stores'
 import { SupportChatUseCase } from './support_chat_use_case'
-import { hasUnsentChatMessagesPreference, supportChatDraftText } from './unsent_messages'
+import { hasUnsentChatMessagesPreference, supportChatDraftPreference } from './unsent_messages'
 
 const close = expectNoResourceLeaks()
 const hourMs = 3_600_000
@@ -230,7 +230,11 @@ it('returns unsent text to the input field if it’s months old, instead of send
   vi.setSystemTime(Date.now() + 90 * 24 * hourMs)
   const { messageTexts, connect, connection, choices } = openChat({ phone: outdoors.phone })
   await connect()
-  expect([connection().sent, messageTexts(), choices.of(supportChatDraftText).value]).toEqual([[], [], 'is it on?'])
+  expect([connection().sent, messageTexts(), choices.of(supportChatDraftPreference).value]).toEqual([
+    [],
+    [],
+    'is it on?',
+  ])
   expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
 })
 

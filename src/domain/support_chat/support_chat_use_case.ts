@@ -40,7 +40,7 @@ import { SupportChatConversation } from './support_chat_conversation'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type SupportChatConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
-import { hasUnsentChatMessagesPreference, supportChatDraftText } from './unsent_messages'
+import { hasUnsentChatMessagesPreference, supportChatDraftPreference } from './unsent_messages'
 
 export type SupportChatErrorType =
   | 'notAuthenticated'
@@ -116,7 +116,7 @@ export class SupportChatUseCase {
     this.#session = new CurrentChatSession(this.#conversation, {
       ...parts,
       lifetimeMs,
-      returnUnsentText: words => parts.choices.change(supportChatDraftText, draft => `${draft} ${words}`.trim()),
+      returnUnsentText: words => parts.choices.change(supportChatDraftPreference, draft => `${draft} ${words}`.trim()),
     })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>

@@ -7,7 +7,7 @@ import { defineUserPreference, PreferenceStore } from '../../storage/preference_
 export const hasUnsentChatMessagesPreference = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */
-export const supportChatDraftText = defineUserPreference('support_chat_draft', z.string(), '')
+export const supportChatDraftPreference = defineUserPreference('support_chat_draft', z.string(), '')
 
 /** Unsent messages are sent this long after the app's start, so that they don't slow down the first screen. */
 const startDelayMs = 3000

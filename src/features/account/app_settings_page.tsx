@@ -20,7 +20,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
@@ -29,7 +29,7 @@ import { accountTexts as texts } from './account_texts'
 /** Settings of the app on this phone. */
 export default function AppSettingsPage() {
   const [tab, setTab] = useState<'general' | 'display'>('general')
-  useBackNavigationTracking('Profile_Settings_Back')
+  useBackNavigationAnalytics('Profile_Settings_Back')
   return (
     <PageFrame title={texts.appSettingsTitle} banner={<ModeBanner />} content="fills">
       <PageTabs

@@ -12,7 +12,7 @@ import { validateAll } from '../../utils/text_field_validator'
 import { focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_text_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
@@ -30,7 +30,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
-  useBackNavigationTracking('Personal Info_Change Password_Back')
+  useBackNavigationAnalytics('Personal Info_Change Password_Back')
 
   const problems = problemsOf(current, newPassword, repeated)
   const isComplete = !isRefused && Object.values(problems).every(problem => problem === undefined)

@@ -8,7 +8,7 @@ import text from '../../theme/text.module.css'
 import { useFormErrorVisibility } from '../../widgets/fields/form_text_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
@@ -23,7 +23,7 @@ export default function DeletingAccountPage() {
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
-  useBackNavigationTracking('Account Delete_Back')
+  useBackNavigationAnalytics('Account Delete_Back')
   const isComplete = password.trim() !== '' && !isRefused
 
   const remove = async (event: FormEvent) => {

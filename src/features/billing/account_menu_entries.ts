@@ -1,7 +1,7 @@
 import { CreditCard, History } from 'lucide-react'
 import { Router } from '../../kernel/router'
 import type { AccountMenuEntry } from '../../widgets/frames/account_menu_entry'
-import { billingHistoryRoute, billingInfoRoute } from './billing_routes'
+import { billingHistoryRoute, savedPaymentCardRoute } from './billing_routes'
 import { billingTexts as texts } from './billing_texts'
 
 export const accountMenuEntries: readonly AccountMenuEntry[] = [
@@ -11,7 +11,7 @@ export const accountMenuEntries: readonly AccountMenuEntry[] = [
     icon: CreditCard,
     event: 'Billing Info',
     testId: 'account_billing_info',
-    open: get => void get(Router).push(billingInfoRoute),
+    open: get => void get(Router).push(savedPaymentCardRoute),
   },
   {
     place: 'billingHistory',

@@ -22,7 +22,7 @@ import { formatMoneyWithCents, isSameMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
@@ -31,7 +31,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { IconButton } from '../../widgets/touch/button'
-import { openAddPaymentCardPage } from '../plans/plans_api'
+import { openPaymentCardForm } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { getBillLineAmount, getBillLineTitleAndSubtitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
@@ -60,9 +60,9 @@ export default function BillingHistoryPage() {
   })
   const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
-  useBackNavigationTracking('Billing History_Back')
+  useBackNavigationAnalytics('Billing History_Back')
   const payWithOtherCard = async () => {
-    if ((await openAddPaymentCardPage(router, debt?.card?.cardId)) && (await pay())) void load()
+    if ((await openPaymentCardForm(router, debt?.card?.cardId)) && (await pay())) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')

@@ -13,7 +13,7 @@ import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
@@ -21,7 +21,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
-import { openAddPaymentCardPage } from '../plans/plans_api'
+import { openPaymentCardForm } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
@@ -43,7 +43,7 @@ export default function BillingInfoPage() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [cards, load] = useAsyncData(signal => useCase.getCards(signal))
-  useBackNavigationTracking('Billing Info_Back')
+  useBackNavigationAnalytics('Billing Info_Back')
   const card = getDefaultPaymentCard(cards.data ?? [])
 
   /** Offers to pay unpaid bills with the new card. */
@@ -61,7 +61,7 @@ export default function BillingInfoPage() {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // Even in demo mode, the server's card form is the real one. Don't open it, so that nobody enters their card there.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    if (!(await openAddPaymentCardPage(router, cardId))) return
+    if (!(await openPaymentCardForm(router, cardId))) return
     void load()
     void offerToPay()
     if (cardId === undefined) {

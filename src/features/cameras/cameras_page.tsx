@@ -38,7 +38,7 @@ import {
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
-import { useAddDevice } from '../onboarding/onboarding_api'
+import { useOpenAddDevicePage } from '../onboarding/onboarding_api'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
@@ -148,7 +148,7 @@ function CamerasAppBar() {
 
 function useTrackedAddDevice(): () => void {
   const analytics = useDependency(AnalyticsUseCase)
-  const addDevice = useAddDevice()
+  const addDevice = useOpenAddDevicePage()
   return () => {
     analytics.track('Device Onboarding')
     addDevice()

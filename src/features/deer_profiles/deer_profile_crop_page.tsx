@@ -12,7 +12,7 @@ import { avatarSourceUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { LoadingView, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { CircularCropViewer, type CropViewerImperativeHandle } from './circular_crop_viewer'
 import styles from './deer_profile_crop_page.module.css'
@@ -72,7 +72,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
           />
         </div>
       )}
-      {picture.status === 'loading' && <LoadingView />}
+      {picture.status === 'loading' && <CenteredLoadingSpinner />}
       {hasFailed && (
         <PlaceholderWidget
           image={ImageOff}

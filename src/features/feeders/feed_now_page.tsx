@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useActiveDeviceStatusEvents } from '../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../domain/devices/status_events/use_active_status_events'
 import { useUpToDateDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
@@ -16,7 +16,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { Button } from '../../widgets/touch/button'
@@ -37,13 +37,13 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const analytics = useDependency(AnalyticsUseCase)
   const [seconds, setSeconds] = useStoredPreference(defineFeedingDurationPreference(feeder.id))
   const [speed, setSpeed] = useStoredPreference(defineFeedingSpeedPreference(feeder.id))
-  const isJammed = useActiveDeviceStatusEvents(feeder.id).includes('feederMotorJam')
+  const isJammed = useActiveStatusEvents(feeder.id).includes('feederMotorJam')
   useEnsureFeederConnection(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) =>
     analytics.track(event, getFeedNowAnalyticsProperties(feeder, seconds, chosen))
   useOnPageOpen(() => track('Feed Now'))
 
-  useBackNavigationTracking(() => {
+  useBackNavigationAnalytics(() => {
     const chosen = { ...getFeedNowAnalyticsProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
     analytics.track('Feed Now_Duration', chosen)
   })

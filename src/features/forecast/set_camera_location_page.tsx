@@ -15,7 +15,7 @@ import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
-import { cameraPickerRoute, deviceLocationEditorRoute } from '../map/map_routes'
+import { deviceLocationEditorRoute, unplacedCameraPickerRoute } from '../map/map_routes'
 import {
   createCameraLocationAnalyticsTracker,
   cameraLocationAnalyticsEventNames as events,
@@ -100,7 +100,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
   }
   const pickOnMap = async () => {
     track(events.map)
-    const camera = await router.push(cameraPickerRoute, { cameras })
+    const camera = await router.push(unplacedCameraPickerRoute, { cameras })
     if (camera) await pick(camera)
     else track(events.mapLeft)
   }

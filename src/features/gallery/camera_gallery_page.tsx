@@ -7,7 +7,7 @@ import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import type { CameraGalleryPageArgs } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
@@ -17,7 +17,7 @@ export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryP
   const { cameras } = useDependency(LocalCamerasUseCase)
   const { id } = argument.camera
   useOnPageOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
-  useBackNavigationTracking('Gallery_Back')
+  useBackNavigationAnalytics('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 

@@ -8,7 +8,7 @@ import type { DependencyScope } from '../../kernel/scope'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import type { GalleryPickerArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
@@ -26,7 +26,7 @@ export default function GalleryPhotoPickerPage({ argument: { onPick } }: PagePro
   const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(PageStackEntryContext)
-  useBackNavigationTracking('Gallery_Back')
+  useBackNavigationAnalytics('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
       // `onPick` may open another page on top of this one, for example to crop the photo. Closing this page then also

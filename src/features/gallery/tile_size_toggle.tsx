@@ -3,7 +3,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
-import { type GalleryViewMode, galleryViewModes } from './tile_sizes'
+import { type GalleryViewMode, galleryTileSizes } from './tile_sizes'
 
 const buttons: Readonly<Record<GalleryViewMode, { readonly icon: IconComponent; readonly label: string }>> = {
   small: { icon: Grid3x3, label: 'gallery_page_grid' },
@@ -18,7 +18,7 @@ interface TileSizeToggleProps {
 }
 
 /** Buttons for the size of the tiles. */
-export function TileSizeToggle({ chosen, onChoose, offered = galleryViewModes }: TileSizeToggleProps) {
+export function TileSizeToggle({ chosen, onChoose, offered = galleryTileSizes }: TileSizeToggleProps) {
   const choose = (wanted: GalleryViewMode, button: HTMLElement) => {
     // If space is tight, only the button of the current size is visible. A tap selects the next size then.
     const isAlone = wanted === chosen && button.closest('[data-tight]') !== null

@@ -7,7 +7,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { tagsRoute } from '../tags/tags_routes'
+import { tagSelectionRoute } from '../tags/tags_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
 /** The maximum number of items in a request. */
@@ -43,7 +43,7 @@ export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
     const leftOut = selection.deselectProtected('tagManagement')
     if (leftOut.length > 0) return feedback.showMessage(texts.taggingNotAllowed(leftOut))
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    const names = await router.push(tagsRoute, undefined)
+    const names = await router.push(tagSelectionRoute, undefined)
     if (!names || !(await save(names))) return
     feedback.showMessage(texts.tagsAdded(selection.items.length), { type: 'successful' })
     selection.end()

@@ -15,7 +15,7 @@ import { AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
 import { FilterSections } from './filter_sections'
 import type { GalleryFilterPageArgs } from './gallery_filter_routes'
@@ -45,7 +45,7 @@ export default function FilterPage({ argument, close }: PageProps<GalleryFilterP
   const trackBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
   }
-  useBackNavigationTracking(trackBack)
+  useBackNavigationAnalytics(trackBack)
   const leave = () => {
     trackBack()
     close()

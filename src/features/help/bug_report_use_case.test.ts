@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { compressFileIfLarge, describePhone } from './bug_report_use_case'
+import { compressFileIfLarge, getPhoneModelAndOs } from './bug_report_use_case'
 
 it('compresses a log only if it is large', async () => {
   const log = (bytes: number) => new File([new Uint8Array(bytes)], 'log.txt', { type: 'text/plain' })
@@ -15,5 +15,8 @@ it.each([
   ['', '', '(Android 14; Mobile; rv:130.0)', 'Android 14', 'Android 14; Mobile; rv:130.0'],
   ['', '6.5.0', '(X11; Linux x86_64)', 'X11', 'X11; Linux x86_64'],
 ])('describes the phone: "%s", "%s", %s', (model, osVersion, told, device, system) => {
-  expect(describePhone({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({ device, system })
+  expect(getPhoneModelAndOs({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({
+    device,
+    system,
+  })
 })

@@ -46,7 +46,7 @@ export class BugReportUseCase {
   }
 
   async #describe(description: string): Promise<BugReport> {
-    const { device, system } = describePhone(this.get(DeviceInfoManager), navigator.userAgent)
+    const { device, system } = getPhoneModelAndOs(this.get(DeviceInfoManager), navigator.userAgent)
     const profile = await this.get(ProfileUseCase)
       .getProfile()
       .catch(error => {
@@ -78,7 +78,10 @@ export class BugReportUseCase {
  * Returns the names of the device and its operating system. On iPhones, in Firefox and on desktops, only the user agent
  * contains them.
  */
-export function describePhone({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
+export function getPhoneModelAndOs(
+  { model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>,
+  userAgent: string,
+) {
   const details = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
   const isAndroid = osVersion !== '' && details.includes('Android')
   return { device: model || (details.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : details }

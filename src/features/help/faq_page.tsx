@@ -1,11 +1,11 @@
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { WebPageView } from '../../widgets/frames/web_page_view'
 import { helpTexts as texts } from './help_texts'
 
 export default function FaqPage() {
-  useBackNavigationTracking('Profile_Support_FAQ_Back')
+  useBackNavigationAnalytics('Profile_Support_FAQ_Back')
   return (
     <PageFrame title={texts.faqTitle} content="fills">
       <WebPageView url={appBuildTimeSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />

@@ -20,7 +20,7 @@ import text from '../../theme/text.module.css'
 import { makeEmailAddressesBreakable } from '../../widgets/frames/breakable_text'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
@@ -40,7 +40,7 @@ export default function SupportPage() {
   const takesReports = useFeatureFlag('sendBugReport')
   const sharesLogs = useFeatureFlag('userLog') && AppConfig.environment !== 'prod'
   const router = useRouter()
-  useBackNavigationTracking('Profile_Support_Back')
+  useBackNavigationAnalytics('Profile_Support_Back')
   const openFaq = () => {
     analytics.track('Profile_Support_FAQ')
     void router.push(faqRoute)

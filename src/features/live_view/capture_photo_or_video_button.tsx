@@ -8,7 +8,7 @@ import { StartRecord, StopRecord } from '../../widgets/icons/assets/live_view'
 import { Icon } from '../../widgets/icons/icon'
 import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
 import styles from './capture_photo_or_video_button.module.css'
-import type { MediaSaveResultReporter } from './live_view_page'
+import type { ShowMediaSaveResultFunction } from './live_view_page'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewRecordingController } from './session/recording_controller'
@@ -16,7 +16,7 @@ import { formatMinutesAndSeconds } from './timer_text'
 
 interface RecordButtonProps {
   readonly video: RefObject<HTMLVideoElement | null>
-  readonly save: MediaSaveResultReporter
+  readonly save: ShowMediaSaveResultFunction
 }
 
 const longPressMs = 500
@@ -76,7 +76,7 @@ export function CapturePhotoOrVideoButton({ video, save }: RecordButtonProps) {
   )
 }
 
-function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveResultReporter) {
+function useCapture(video: RefObject<HTMLVideoElement | null>, save: ShowMediaSaveResultFunction) {
   const bloc = useDependency(LiveViewBloc)
   const recording = useDependency(LiveViewRecordingController)
   const zones = useDependency(LiveViewZoneBloc)

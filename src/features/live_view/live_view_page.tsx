@@ -26,10 +26,10 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
 import { CameraDirectionLabel, CameraDirectionPicker } from './camera_rotation/zone_controls'
 import { CapturePhotoOrVideoButton, RecordingElapsedTime } from './capture_photo_or_video_button'
-import { LiveViewCameraStatus } from './live_view_camera_status'
+import { LiveSignalAndBatteryIcons } from './live_signal_and_battery_icons'
 import { LiveViewContinuationBanner } from './live_view_continuation_banner'
 import styles from './live_view_page.module.css'
-import { getLiveViewPageResult } from './live_view_result'
+import { createLiveViewPageResult } from './live_view_result'
 import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
@@ -94,7 +94,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
         {isRendering && <LiveViewElapsedTime label={texts.liveViewTime} seconds={seconds} />}
       </div>
       <div className={styles.status}>
-        <LiveViewCameraStatus camera={camera} />
+        <LiveSignalAndBatteryIcons camera={camera} />
       </div>
       <SwipeWithIndicator isEnabled={hasZones}>
         <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
@@ -152,7 +152,7 @@ function useSession(
   }, [router, page])
   useEffect(() => {
     const end = bloc.ended.subscribe(reason => {
-      if (reason) closeNow(getLiveViewPageResult(reason, camera, bloc.timer.seconds.value))
+      if (reason) closeNow(createLiveViewPageResult(reason, camera, bloc.timer.seconds.value))
     })
     return () => end.unsubscribe()
   }, [bloc, camera])
@@ -175,7 +175,7 @@ function useSession(
  * Saves a recording that is interrupted by the end of the live view. The message about the recording appears after
  * the message about the live view. Also sends an analytics event when any recording ends.
  */
-function useUnfinishedRecording(save: MediaSaveResultReporter): void {
+function useUnfinishedRecording(save: ShowMediaSaveResultFunction): void {
   const bloc = useDependency(LiveViewBloc)
   const recording = useDependency(LiveViewRecordingController)
   const { message } = useDependency(Feedback)
@@ -200,10 +200,10 @@ function useUnfinishedRecording(save: MediaSaveResultReporter): void {
   }, [bloc, recording, message])
 }
 
-export type MediaSaveResultReporter = (work: Promise<void>, success: string) => Promise<void>
+export type ShowMediaSaveResultFunction = (work: Promise<void>, success: string) => Promise<void>
 
 /** Returns a function that waits until a photo or video is saved, and shows a message about the result. */
-function useSaving(): MediaSaveResultReporter {
+function useSaving(): ShowMediaSaveResultFunction {
   const feedback = useDependency(Feedback)
   return async (work, success) => {
     try {

@@ -15,7 +15,7 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
   timeout: 'timeout',
 }
 
-export function getLiveViewPageResult(
+export function createLiveViewPageResult(
   end: LiveViewEndReason,
   camera: AppCameraModel,
   watchedSeconds: number,

@@ -49,7 +49,7 @@ import { mapTexts as texts } from './map_texts'
 import { requestPhoneCompassAccess } from './phone_compass'
 import { PlaceSearch } from './place_search'
 import { useRequestUserLocation } from './use_request_user_location'
-import { useStartMapPresenceCheck } from './use_start_map_presence_check'
+import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
@@ -275,7 +275,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useRequestUserLocation(onDismissed)
-  const rememberPlace = useStartMapPresenceCheck()
+  const rememberPlace = useStartMapPagePresenceCheck()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,7 +327,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useStartMapPresenceCheck()
+  const rememberPlace = useStartMapPagePresenceCheck()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await requestPhoneCompassAccess())

@@ -1,4 +1,4 @@
-import { useActiveDeviceStatusEvents } from '../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../domain/devices/status_events/use_active_status_events'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   FeedSensorBatteryIcon,
@@ -10,7 +10,7 @@ import styles from './feeder_status_icons.module.css'
 
 /** Compact status of a feeder: signal, batteries and how full the hopper is. */
 export function FeederStatusIcons({ feeder }: { readonly feeder: AppCameraModel }) {
-  const events = useActiveDeviceStatusEvents(feeder.id)
+  const events = useActiveStatusEvents(feeder.id)
   return (
     <span className={styles.signs}>
       <SignalStrengthIcon camera={feeder} />

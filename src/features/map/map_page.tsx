@@ -20,7 +20,7 @@ import { PreferenceStore } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useAddDevice } from '../onboarding/onboarding_api'
+import { useOpenAddDevicePage } from '../onboarding/onboarding_api'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceCardsSheet } from './device_cards_sheet'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -124,7 +124,7 @@ const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): 
 /** Covers the map if the user has no devices or they couldn't be loaded. */
 function NoDevices() {
   const bloc = useDependency(CamerasBloc)
-  const addDevice = useAddDevice()
+  const addDevice = useOpenAddDevicePage()
   const { data } = useObservableValue(bloc.container)
   return (
     <div className={styles.cover}>

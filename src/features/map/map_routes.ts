@@ -74,7 +74,7 @@ export const deviceLocationEditorRoute = defineRoute<EditLocationArgumentsModel,
 )
 
 /** Lets the user pick one of several cameras without a location. The result is that camera. */
-export const cameraPickerRoute = defineRoute<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
+export const unplacedCameraPickerRoute = defineRoute<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
   '/pick_camera',
   () => import('./pick_camera_page'),
 )

@@ -17,7 +17,7 @@ import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_a
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
-const HeatMapSheet = createLazyComponent(() => import('./heat_map_cameras_sheet'))
+const HeatMapSheet = createLazyComponent(() => import('./heat_map_point_cameras_sheet'))
 
 /**
  * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them.

@@ -5,7 +5,7 @@ import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useStartMapPresenceCheck } from './use_start_map_presence_check'
+import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
 
 /**
  * Returns a function that finds the user's location. If the app has no access to the location, a dialog explains how
@@ -15,7 +15,7 @@ import { useStartMapPresenceCheck } from './use_start_map_presence_check'
 export function useRequestUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useStartMapPresenceCheck()
+  const rememberPlace = useStartMapPagePresenceCheck()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()

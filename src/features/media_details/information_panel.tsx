@@ -26,7 +26,7 @@ import { formatCaptureDateTime } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { LoadingView } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import styles from './information_panel.module.css'
 import { MediaBadges } from './media_badges'
 import { hasLoadedMediaDetails } from './media_details_bloc'
@@ -122,7 +122,7 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
   if (isLoading) {
     return (
       <div className={styles.waiting}>
-        <LoadingView />
+        <CenteredLoadingSpinner />
       </div>
     )
   }

@@ -12,7 +12,7 @@ import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_footer.module.css'
 import type { MediaGestures } from './media_gestures'
-import { PanoramaMediaRequestMenu } from './panorama_media_request_menu'
+import { PanoramaCaptureRequestMenu } from './panorama_capture_request_menu'
 
 /**
  * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the
@@ -59,7 +59,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
           <div className={styles.actions}>
             <HighQualityMediaRequestStatusView item={item} />
             <BuckScoreButton item={item} />
-            <PanoramaMediaRequestMenu item={item} />
+            <PanoramaCaptureRequestMenu item={item} />
           </div>
         </div>
       )}

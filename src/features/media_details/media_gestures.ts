@@ -2,11 +2,11 @@ import { BehaviorSubject, Subject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
 import { type GestureHandlers, watchGestures } from '../../widgets/touch/gestures'
 import {
-  adaptZoomToViewport,
   defaultImageZoom,
   getImageSizeToFitFrame,
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
+  getZoomAfterResize,
   getZoomDuringPinch,
   type ImageFrameLayout,
   type ImageZoomAndPosition,
@@ -127,7 +127,7 @@ export class MediaGestures implements GestureHandlers {
     if (sheet) sheet.style.height = `${this.#openOffset}px`
     this.#turn.moveTo({ x: 0 })
     this.#pullTo(this.#isRevealed.value ? this.#openOffset : 0, 0)
-    this.#zoomTo(adaptZoomToViewport(this.#zoom.at, before, this.#frame), 0)
+    this.#zoomTo(getZoomAfterResize(this.#zoom.at, before, this.#frame), 0)
   }
 
   /** Sets the aspect ratio of the current image as soon as it is known. */
@@ -135,7 +135,7 @@ export class MediaGestures implements GestureHandlers {
     if (ratio === this.#ratio) return
     const before = this.#frame
     this.#ratio = ratio
-    if (this.#isZoomed.value) this.#zoomTo(adaptZoomToViewport(this.#zoom.at, before, this.#frame), 0)
+    if (this.#isZoomed.value) this.#zoomTo(getZoomAfterResize(this.#zoom.at, before, this.#frame), 0)
   }
 
   /**

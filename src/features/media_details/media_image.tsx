@@ -13,7 +13,7 @@ import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_u
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { LoadingView } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { getFullSizePhotoUrl, getPreviewImageUrls } from './image_urls'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -113,7 +113,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
       )}
       {loadsWhole && (whole.status === 'loading' || colored.status === 'loading') && (
         <div className={hasSmall ? styles.sharpening : styles.waiting}>
-          <LoadingView />
+          <CenteredLoadingSpinner />
         </div>
       )}
       {(isFailed || hasNoColors) && !missing && (

@@ -5,7 +5,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_url'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
-import { LoadingView } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { useDisplayedNightPhotoVersion } from './media_action_buttons'
 import { MediaBadges } from './media_badges'
 import { defaultImageAspectRatio } from './media_gesture_rules'
@@ -164,7 +164,7 @@ export function LoadingMoreMediaPagerItem({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
       <div className={styles.waiting} {...getTestIdAttributes('mediaDetails_waiting')}>
-        <LoadingView />
+        <CenteredLoadingSpinner />
       </div>
     </SlidingPage>
   )

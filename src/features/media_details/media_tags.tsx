@@ -15,7 +15,7 @@ import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Button } from '../../widgets/touch/button'
-import { tagsRoute } from '../tags/tags_routes'
+import { tagSelectionRoute } from '../tags/tags_routes'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { hasLoadedMediaDetails } from './media_details_bloc'
 import styles from './media_tags.module.css'
@@ -50,7 +50,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   const add = async () => {
     if (mode === 'demo') return showDemoMessage()
     analytics.track('Gallery Media Detail_Add Tag')
-    const added = await router.push(tagsRoute, names)
+    const added = await router.push(tagSelectionRoute, names)
     if (added?.length) await save([...item.imageTags, ...added.map(newTag)], () => tags.addTags([item], added))
   }
   const remove = async (name: string) => {

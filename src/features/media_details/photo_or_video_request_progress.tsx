@@ -4,7 +4,10 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
-import { getPhotoOrVideoRequestProgress, OnDemandWidget } from '../../widgets/photo_or_video_requests/on_demand_widget'
+import {
+  getPhotoOrVideoRequestStatusLabel,
+  OnDemandWidget,
+} from '../../widgets/photo_or_video_requests/on_demand_widget'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import type { MediaGestures } from './media_gestures'
 import styles from './photo_or_video_request_progress.module.css'
@@ -21,7 +24,7 @@ function Progress({ item }: { readonly item: GalleryItemModel }) {
   const id = item.device?.physicalDeviceIdentifier ?? ''
   const cameras = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
   const moment = useObservableValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
-  const step = getPhotoOrVideoRequestProgress(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
+  const step = getPhotoOrVideoRequestStatusLabel(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.
   if (!step || step.tone === 'done') return null

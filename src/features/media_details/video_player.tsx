@@ -9,12 +9,12 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { getVideoUrl, isUnsupportedVideoUrl } from '../../models/gallery/media_url'
 import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { ConvertVideoBloc } from './convert_video_bloc'
-import { FailedVideo } from './failed_video'
 import { mediaDetailsTexts } from './media_details_texts'
 import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
 import { VideoLoadingView } from './video_loading_view'
 import { VideoPlaybackController, type VideoUrlProvider } from './video_playback_controller'
+import { VideoPlaybackFailureView } from './video_playback_failure_view'
 import styles from './video_player.module.css'
 
 interface VideoPlayerProps {
@@ -92,7 +92,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
     <div className={styles.over}>
       <div className={styles.frame} style={{ '--ratio': ratio }}>
         {phase === 'failed' ? (
-          <FailedVideo item={item} wasRefused={!isSilent} onTryAgain={() => playback.tryAgain()} />
+          <VideoPlaybackFailureView item={item} wasRefused={!isSilent} onTryAgain={() => playback.tryAgain()} />
         ) : phase === 'opening' || isStalled ? (
           <VideoLoadingView>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoLoadingView>
         ) : (

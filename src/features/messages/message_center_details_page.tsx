@@ -10,7 +10,7 @@ import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { LoadingView } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { IconButton } from '../../widgets/touch/button'
 import { MessageBody } from './message_body'
 import styles from './message_center_details_page.module.css'
@@ -63,7 +63,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
         {content.data === undefined && preview && <p className={`${styles.preview} ${text.bodyLarge}`}>{preview}</p>}
         <LoadableView
           value={content}
-          skeleton={<LoadingView />}
+          skeleton={<CenteredLoadingSpinner />}
           failed={texts.messageCenterError}
           failedIcon={BellOff}
           onRetry={load}

@@ -11,7 +11,7 @@ import { PushNotificationService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { LoadableRowsView } from '../../widgets/states/loadable_rows_view'
 import { MessageCenterLoadingWidget } from '../../widgets/states/skeletons'
 import { Button } from '../../widgets/touch/button'
@@ -31,7 +31,7 @@ export default function MessageCenterPage() {
     void center.loadMessages()
     analytics.track('Notification')
   })
-  useBackNavigationTracking('Inbox_Back')
+  useBackNavigationAnalytics('Inbox_Back')
   const loadAgain = (event: string) => () => {
     analytics.track(event)
     void center.loadMessages()

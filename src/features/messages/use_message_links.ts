@@ -11,7 +11,7 @@ import { DependencyScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import { openExternalUrl } from '../../platform/external_links'
-import { openDeepLink } from '../../platform/incoming_links'
+import { openDeepLinkFromMessage } from '../../platform/incoming_links'
 import { mediaFromLinkRoute } from '../media_details/media_details_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 
@@ -22,7 +22,7 @@ export function useMessageLinkOpener(): (address: string) => void {
     if (!scope) return
     const link = parseMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
-    else if (isAppLink(address)) openDeepLink(address)
+    else if (isAppLink(address)) openDeepLinkFromMessage(address)
     else if (!externalSchemes.test(address) || !openExternalUrl(address)) {
       scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
     }

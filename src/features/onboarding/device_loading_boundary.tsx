@@ -6,8 +6,8 @@ import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import {
+  CenteredLoadingSpinner,
   createTryAgainAction,
-  LoadingView,
   PlaceholderWidget,
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { onboardingTexts as texts } from './onboarding_texts'
@@ -38,7 +38,7 @@ export function DeviceLoadingBoundary({ title, cameraId, isComplete = () => true
   return (
     <PageFrame title={title}>
       {isLoading ? (
-        <LoadingView />
+        <CenteredLoadingSpinner />
       ) : (
         <PlaceholderWidget
           image={CircleAlert}

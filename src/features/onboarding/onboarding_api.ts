@@ -18,7 +18,7 @@ import {
 
 type Pages = Pick<Router, 'push'>
 
-export function useAddDevice(): () => void {
+export function useOpenAddDevicePage(): () => void {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const cloud = useDependency(CloudProvider)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ActivationModel } from '../../models/camera/device_activation_model'
-import { sampleDevice as device } from '../../testing/sample_device'
+import { sampleDeviceActivation as device } from '../../testing/sample_device_activation'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {

@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import {
   type ActivationModel,
-  canSwitchToOtherSimCard,
+  canReplaceFailedSimCard,
   type ReplacedDevice,
 } from '../../models/camera/device_activation_model'
 import type { Carrier } from '../../models/camera/sim_card'
@@ -93,7 +93,7 @@ export function getSimCardChoicePageArgsIfNeeded(
   if (
     activation.activationType !== 'dual' ||
     activation.carrier ||
-    (listedDevice && !canSwitchToOtherSimCard(listedDevice))
+    (listedDevice && !canReplaceFailedSimCard(listedDevice))
   )
     return undefined
   return { activation, currentCarrier: listedDevice && (listedDevice.carrier ?? 'unknown') }

@@ -231,7 +231,7 @@ const updateSteps: Readonly<
 }
 
 /** Event names for changing the payment card while a device replaces another. */
-export const getDeviceReplacementPaymentEventNames = (step: AddPaymentCardAnalyticsStep): readonly string[] =>
+export const getPaymentCardUpdateEventNames = (step: AddPaymentCardAnalyticsStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
 /** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */

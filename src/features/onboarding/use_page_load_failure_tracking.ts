@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 
 interface FailureReports {
   readonly failed: () => void
@@ -16,5 +16,5 @@ export function usePageLoadFailureTracking(hasFailed: boolean, { failed, left }:
   useEffect(() => {
     if (hasFailed) report()
   }, [hasFailed])
-  useBackNavigationTracking(() => hasFailed && left())
+  useBackNavigationAnalytics(() => hasFailed && left())
 }

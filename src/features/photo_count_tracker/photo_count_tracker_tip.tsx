@@ -5,7 +5,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
 import { HintBox } from '../../widgets/fields/hint_box'
-import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { getNearestPageIndex } from '../../widgets/pager/pager_controller'
 import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
 import { TrackerBloc } from './tracker_bloc'
 

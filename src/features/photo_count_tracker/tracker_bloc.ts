@@ -23,7 +23,7 @@ import {
 } from '../../utils/calendar_periods'
 import { isSingleDayPeriod, type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
-import { PageController } from '../../widgets/pager/page_controller'
+import { PagerController } from '../../widgets/pager/pager_controller'
 import { calculatePhotoCountsForCharts, type PhotoCountChartKind, type PhotoCountsForCharts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
@@ -43,7 +43,7 @@ export class TrackerBloc {
     )
 
   readonly calendar: CalendarBloc<PhotoCountsForCharts>
-  readonly pager = new PageController()
+  readonly pager = new PagerController()
   /**
    * The sections of the page that show a table instead of a chart. They stay tables when the user goes to another
    * period.

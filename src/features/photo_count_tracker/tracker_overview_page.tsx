@@ -4,7 +4,7 @@ import { isSingleDayPeriod } from '../../utils/tracker_and_calendar_periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
 import { photoCountTrackerViewEventName } from './photo_count_chart_event_names'
@@ -23,7 +23,7 @@ const icons = {
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCountsForCharts>) {
-  useBackNavigationTracking(`${photoCountTrackerViewEventName}_Overview_back`)
+  useBackNavigationAnalytics(`${photoCountTrackerViewEventName}_Overview_back`)
   const items = {
     ...texts.overviewItems,
     perDay: texts.overviewItems.perDay[isSingleDayPeriod(counts.type) ? 'hours' : 'days'],

@@ -14,15 +14,15 @@ import text from '../../theme/text.module.css'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import { addThousandsSeparators } from '../../utils/text'
 import { ChartPager } from '../../widgets/charts/chart_pager'
-import { ChartPeriodHeader } from '../../widgets/charts/chart_period_header'
+import { ChartPeriodSelector } from '../../widgets/charts/chart_period_selector'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
-import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { getNearestPageIndex } from '../../widgets/pager/pager_controller'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import {
   photoCountTrackerCloseEventNames,
@@ -66,7 +66,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnPageOpen(() => void bloc.load())
-  useBackNavigationTracking(photoCountTrackerCloseEventNames[argument?.of ?? 'map'])
+  useBackNavigationAnalytics(photoCountTrackerCloseEventNames[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
@@ -99,7 +99,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
       }
     >
       <div className={styles.head}>
-        <ChartPeriodHeader
+        <ChartPeriodSelector
           bloc={bloc.calendar}
           controller={bloc.pager}
           onTypeChanged={() => track('')}

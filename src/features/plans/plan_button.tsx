@@ -10,7 +10,7 @@ import { Button } from '../../widgets/touch/button'
 import { planButtonTexts as texts } from './plan_button_texts'
 import { getPlanRenewalAction } from './plan_renewal_action'
 import { openPlanChangePage } from './plans_api'
-import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
+import { cameraPlanInfoRoute, planChangeRoute } from './plans_routes'
 
 const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus === 'activeNotPaid'
 
@@ -56,9 +56,7 @@ export function FixPlanProblemButton({ camera }: { readonly camera: AppCameraMod
   return (
     <Button
       look="outlined"
-      onPointerDown={() =>
-        void (action === 'pay' ? cameraPlanInfoRoute : cameraPlanActionsRoute).load().catch(() => {})
-      }
+      onPointerDown={() => void (action === 'pay' ? cameraPlanInfoRoute : planChangeRoute).load().catch(() => {})}
       onClick={open}
       {...getTestIdAttributes('deviceList_plan', { value: camera.name })}
       aria-label={texts.planActionOf(label, camera.name)}

@@ -5,12 +5,12 @@ import {
   type AvailablePlansPageArguments,
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
-  cameraPlanActionsRoute,
   cameraPlanInfoRoute,
   type LiveViewReceiptArgumentsModel,
   liveViewActivationRoute,
   type PlanLimitExceededPageArgs,
   paymentCardFormRoute,
+  planChangeRoute,
   planLimitExceededRoute,
   subscriptionReceiptRoute,
   type UnlimitedPlanPromoPageArgs,
@@ -29,7 +29,7 @@ export type PlanChangePageArgs = CameraPlanActionsPageArgs
  * camera, if the user wants to continue with them.
  */
 export async function openPlanChangePage(router: PageOpener, args: PlanChangePageArgs): Promise<boolean> {
-  const result = await router.push(cameraPlanActionsRoute, args)
+  const result = await router.push(planChangeRoute, args)
   if (result === 'setUp') void openDeviceSetup(router, args.camera)
   return result !== undefined
 }
@@ -85,5 +85,5 @@ export async function requestMediaOrOfferHigherLimit(
 }
 
 /** Opens the form to add a payment card, or to replace the one with the given ID. */
-export const openAddPaymentCardPage = async (router: PageOpener, cardId?: string): Promise<boolean> =>
+export const openPaymentCardForm = async (router: PageOpener, cardId?: string): Promise<boolean> =>
   (await router.push(paymentCardFormRoute, { cardId })) === 'success'

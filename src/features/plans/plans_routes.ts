@@ -63,7 +63,7 @@ export interface CameraPlanActionsPageArgs {
  * Entry point for all changes of a device's plan. Finds a valid payment card, or asks for one. Then opens the page
  * for the action. This route itself only shows dialogs. Resolves to `done` if the action is completed.
  */
-export const cameraPlanActionsRoute = defineRoute<CameraPlanActionsPageArgs, PlanPurchasePageResult>(
+export const planChangeRoute = defineRoute<CameraPlanActionsPageArgs, PlanPurchasePageResult>(
   '/camera_plan_actions',
   () => import('./plan_actions/camera_plan_actions_page'),
   { enter: 'none', isTransparent: true, flow: planPurchaseFlow },

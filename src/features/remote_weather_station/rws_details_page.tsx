@@ -11,10 +11,10 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { ChartPager } from '../../widgets/charts/chart_pager'
-import { ChartPeriodHeader } from '../../widgets/charts/chart_period_header'
+import { ChartPeriodSelector } from '../../widgets/charts/chart_period_selector'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { PageController } from '../../widgets/pager/page_controller'
+import { PagerController } from '../../widgets/pager/pager_controller'
 import { weatherStationTexts as texts } from './remote_weather_station_texts'
 import styles from './rws_details_page.module.css'
 import { RwsDiagrams } from './rws_diagrams'
@@ -34,14 +34,14 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
   const station = useUpToDateDevice(argument)
   const cameras = useDependency(CamerasBloc)
   usePageVisibleEffect(() => void cameras.refreshIfStale())
-  const [controller] = useState(() => new PageController())
+  const [controller] = useState(() => new PagerController())
   const [unit] = useStoredPreference(measurementUnit)
   const draw = useCallback((series: WeatherStationChartData) => <RwsDiagrams series={series} unit={unit} />, [unit])
   return (
     <PageFrame title={station.name} isName hasBack banner={<ModeBanner />}>
       <RwsWeatherInfoWidget station={station} />
       <div className={styles.header}>
-        <ChartPeriodHeader bloc={bloc} controller={controller} />
+        <ChartPeriodSelector bloc={bloc} controller={controller} />
       </div>
       <ChartPager bloc={bloc} controller={controller} charts={chartCount} failed={texts.historyError}>
         {draw}

@@ -27,7 +27,7 @@ import { LineChart } from '../../widgets/charts/line_chart'
 import { PressureTrendIcons, WindDirectionArrows } from '../../widgets/charts/wind_and_pressure_icons'
 import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
 import { weatherStationTexts as texts } from './remote_weather_station_texts'
-import type { WeatherStationChartData, WeatherValuesByTimeSlot } from './weather_station_chart_data'
+import type { WeatherChartSeriesValues, WeatherStationChartData } from './weather_station_chart_data'
 
 interface PeriodProps {
   readonly series: WeatherStationChartData
@@ -39,7 +39,7 @@ interface DiagramProps extends PeriodProps {
   readonly places: readonly XAxisPoint[]
 }
 
-const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherValuesByTimeSlot): WeatherValuesByTimeSlot =>
+const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherChartSeriesValues): WeatherChartSeriesValues =>
   values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
 
 const isCoarse = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'

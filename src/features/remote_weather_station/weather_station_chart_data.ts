@@ -5,14 +5,14 @@ import type {
 } from '../../cloud/api_calls/remote_weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import {
-  type ChartTimeInterval,
+  type ChartIntervalTimeRange,
   findIntervalIndexOfServerTime,
   splitIntoPeriods,
 } from '../../utils/chart_time_intervals'
 import { isSingleDayPeriod, type TrackerType } from '../../utils/tracker_and_calendar_periods'
 
 /** One value for each time slot. Undefined if nothing was measured. */
-export type WeatherValuesByTimeSlot = readonly (number | undefined)[]
+export type WeatherChartSeriesValues = readonly (number | undefined)[]
 
 type Trend = 'rising' | 'steady' | 'falling'
 
@@ -23,26 +23,26 @@ export interface WeatherStationChartData {
    * The time slots of all charts except wind and rain. The length of a slot depends on the period of the chart: five
    * minutes for a day, an hour for a week, a day for a month, a week for three months.
    */
-  readonly places: readonly ChartTimeInterval[]
-  readonly temperature: WeatherValuesByTimeSlot
+  readonly places: readonly ChartIntervalTimeRange[]
+  readonly temperature: WeatherChartSeriesValues
   /**
    * Highest temperature of each day, or of each week in a three-month chart. Empty in a one-day chart. A one-week
    * chart also includes the day before, since the line starts there.
    */
-  readonly highs: WeatherValuesByTimeSlot
-  readonly lows: WeatherValuesByTimeSlot
-  readonly windPlaces: readonly ChartTimeInterval[]
-  readonly wind: WeatherValuesByTimeSlot
-  readonly gusts: WeatherValuesByTimeSlot
+  readonly highs: WeatherChartSeriesValues
+  readonly lows: WeatherChartSeriesValues
+  readonly windPlaces: readonly ChartIntervalTimeRange[]
+  readonly wind: WeatherChartSeriesValues
+  readonly gusts: WeatherChartSeriesValues
   /** Wind direction in each time slot, in degrees. Empty if the period isn't a single day. */
-  readonly windDegrees: WeatherValuesByTimeSlot
+  readonly windDegrees: WeatherChartSeriesValues
   readonly directions: Readonly<Partial<Record<WindDirection, number>>>
-  readonly humidity: WeatherValuesByTimeSlot
+  readonly humidity: WeatherChartSeriesValues
   /** Air pressure in inches of mercury. */
-  readonly pressure: WeatherValuesByTimeSlot
+  readonly pressure: WeatherChartSeriesValues
   readonly pressureTrends: readonly (Trend | undefined)[]
-  readonly rainPlaces: readonly ChartTimeInterval[]
-  readonly rain: WeatherValuesByTimeSlot
+  readonly rainPlaces: readonly ChartIntervalTimeRange[]
+  readonly rain: WeatherChartSeriesValues
 }
 
 const hPaPerInHg = 33.8639
@@ -57,10 +57,10 @@ const readPart =
 
 /** Returns a value for each time slot: the last one that was measured in it. */
 function valuesIn(
-  places: readonly ChartTimeInterval[],
+  places: readonly ChartIntervalTimeRange[],
   readings: readonly WeatherStationReading[] = [],
   read: Read = readValue,
-): WeatherValuesByTimeSlot {
+): WeatherChartSeriesValues {
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
@@ -76,9 +76,9 @@ function valuesIn(
  * one counts.
  */
 function rainIn(
-  places: readonly ChartTimeInterval[],
+  places: readonly ChartIntervalTimeRange[],
   readings: readonly WeatherStationReading[] = [],
-): WeatherValuesByTimeSlot {
+): WeatherChartSeriesValues {
   const latestReadings = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
   const sums: (number | undefined)[] = places.map(() => undefined)
   for (const reading of latestReadings) {
@@ -99,7 +99,8 @@ export function createWeatherStationChartData(
   const windPlaces = type === 'month' ? splitIntoPeriods(type, start, 'camera') : places
   const rainPlaces = type === 'month' || type === 'quarter' ? places : splitIntoPeriods(type, start, 'camera')
   const { temperature, temperatureWeekly, wind, humidity, airPressure, rainFall } = history
-  const filled = (values: WeatherValuesByTimeSlot) => (isSingleDayPeriod(type) ? fillShortGaps(values, places) : values)
+  const filled = (values: WeatherChartSeriesValues) =>
+    isSingleDayPeriod(type) ? fillShortGaps(values, places) : values
 
   const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
   const pressure = filled(valuesIn(places, airPressure, reading => toInHg(reading.value)))
@@ -141,9 +142,9 @@ const maxGapMs = 3_600_000
 
 /** Fills gaps of up to an hour by interpolating between two readings. */
 export function fillShortGaps(
-  values: WeatherValuesByTimeSlot,
-  places: readonly ChartTimeInterval[],
-): WeatherValuesByTimeSlot {
+  values: WeatherChartSeriesValues,
+  places: readonly ChartIntervalTimeRange[],
+): WeatherChartSeriesValues {
   const [first] = places
   const stepMs = first ? first.endMs - first.startMs : maxGapMs
   const filled = [...values]
@@ -168,7 +169,7 @@ const trendCounts: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, 
  * falling or steady.
  */
 export function getAirPressureTrends(
-  values: WeatherValuesByTimeSlot,
+  values: WeatherChartSeriesValues,
   type: TrackerType,
 ): readonly (Trend | undefined)[] {
   const length = Math.ceil(values.length / (trendCounts[type] ?? 12))
@@ -187,7 +188,7 @@ export function getAirPressureTrends(
   })
 }
 
-function meanOf(values: WeatherValuesByTimeSlot): number | undefined {
+function meanOf(values: WeatherChartSeriesValues): number | undefined {
   const measured = values.filter(value => value !== undefined)
   if (measured.length === 0) return undefined
   return Math.trunc((measured.reduce((sum, value) => sum + value, 0) / measured.length) * 1000) / 1000

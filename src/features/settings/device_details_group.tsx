@@ -10,8 +10,8 @@ import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { BatteryTypeRow } from './battery_type_row'
-import { CarrierRow } from './carrier_row'
 import { DeviceNameField } from './device_name_field'
+import { DualSimCarrierRow } from './dual_sim_carrier_row'
 import { ReadOnlySettingRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -92,7 +92,7 @@ export function DeviceDetailsGroup() {
         .map(({ iccid }) => (
           <ReadOnlySettingRow key={iccid} name={texts.iccid} value={iccid} valueKey="settings_iccid" />
         ))}
-      {isDualSim && !camera.isForeign && <CarrierRow />}
+      {isDualSim && !camera.isForeign && <DualSimCarrierRow />}
       {carrier && (isDualSim ? camera.isForeign : !isAio) && (
         <ReadOnlySettingRow name={texts.carrier} value={texts.values.carrier[carrier]} valueKey="settings_carrier" />
       )}

@@ -5,8 +5,8 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
+import { QueuedSettingsChangesDbProvider } from '../../domain/devices/settings/queued_settings_changes_db_provider'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
-import { SettingsChangesDbProvider } from '../../domain/devices/settings/settings_changes_db_provider'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { AppFailure } from '../../kernel/failure'
@@ -60,7 +60,7 @@ function open(useCase = start()): SettingsBloc {
   const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
   const changes = untilTestEnds(
-    new SettingsChangeQueue(useCase, records, new SettingsChangesDbProvider(boxes), isUp, feedback),
+    new SettingsChangeQueue(useCase, records, new QueuedSettingsChangesDbProvider(boxes), isUp, feedback),
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type {
-  DeviceDetailsChange,
+  ChangedDeviceDetails,
   DeviceDetailsChangeUseCase,
 } from '../../domain/devices/device_details_change_use_case'
 import type {
@@ -62,7 +62,7 @@ export class SettingsBloc {
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #disposables = new DisposableResources()
-  readonly #unsentOnRecord: BehaviorSubject<DeviceDetailsChange>
+  readonly #unsentOnRecord: BehaviorSubject<ChangedDeviceDetails>
   readonly #closed = new AbortController()
   #refused: readonly DeviceSettingKey[] = []
   readonly #storedSettingsRead: Promise<void>
@@ -115,7 +115,7 @@ export class SettingsBloc {
   }
 
   /** Changes to the device's details, such as its name or location, that the phone couldn't send yet. */
-  get unsentOnRecord(): ObservableValue<DeviceDetailsChange> {
+  get unsentOnRecord(): ObservableValue<ChangedDeviceDetails> {
     return this.#unsentOnRecord
   }
 
@@ -165,7 +165,7 @@ export class SettingsBloc {
   }
 
   /** Like `save`, but for the device's details, such as its name or location. */
-  saveRecord(change: DeviceDetailsChange): Promise<void> {
+  saveRecord(change: ChangedDeviceDetails): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
       if (change.hopperSize !== undefined) this.#hopperSize.next(createLoadedState(change.hopperSize))

@@ -26,9 +26,9 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { AnimalDetectionSettingsGroup } from './animal_detection_settings_group'
 import { CaptureSettingsGroup } from './capture_settings_group'
-import { ConnectionSettingsGroup } from './connection_settings_group'
-import { DetectionSettingsGroup } from './detection_settings_group'
+import { ConnectionAndStorageSettingsGroup } from './connection_and_storage_settings_group'
 import { DeviceDetailsGroup, DeviceNameAndOwnerRows } from './device_details_group'
 import { DeviceUploadSettingsGroup } from './device_upload_settings_group'
 import { FeederSettingsGroup } from './feeder_settings_group'
@@ -188,8 +188,8 @@ function FurtherGroups() {
   return (
     <>
       {shown && <CaptureSettingsGroup />}
-      {shown && <DetectionSettingsGroup />}
-      {shown && <ConnectionSettingsGroup />}
+      {shown && <AnimalDetectionSettingsGroup />}
+      {shown && <ConnectionAndStorageSettingsGroup />}
       <TimeAndLocationSettingsGroup />
       <DeviceDetailsGroup />
     </>

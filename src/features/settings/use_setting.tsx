@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { DeviceDetailsChange } from '../../domain/devices/device_details_change_use_case'
+import type { ChangedDeviceDetails } from '../../domain/devices/device_details_change_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { getDefaultDeviceSettings } from '../../domain/devices/settings/setting_factory'
 import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'
@@ -28,7 +28,7 @@ interface SettingsView {
   readonly device: DeviceWithSettings
   /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
   readonly shown: DeviceSettingsWithChangeStatus | undefined
-  readonly unsentOnRecord: DeviceDetailsChange
+  readonly unsentOnRecord: ChangedDeviceDetails
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
   /** Whether the user can change settings now. False without a connection. */
@@ -118,7 +118,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
 }
 
 /** Returns a hint if the user's change of this field hasn't been sent yet. */
-export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): string | undefined {
+export function useUnsentDeviceChangeHint(member: keyof ChangedDeviceDetails): string | undefined {
   const unsentText = useUnsentText()
   return useDeviceSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText
 }

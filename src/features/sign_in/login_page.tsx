@@ -12,7 +12,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometricUnlockPanel } from './biometric_unlock_panel'
@@ -40,7 +40,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const [rememberMe, setRememberMe] = useState(true)
   /** Whether the server has refused email or password. Reset when the user changes them. */
   const [isRefused, setIsRefused] = useState(false)
-  useBackNavigationTracking('Login_Welcome')
+  useBackNavigationAnalytics('Login_Welcome')
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {

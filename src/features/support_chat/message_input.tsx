@@ -1,5 +1,5 @@
 import { SendHorizontal } from 'lucide-react'
-import { supportChatDraftText } from '../../domain/support_chat/unsent_messages'
+import { supportChatDraftPreference } from '../../domain/support_chat/unsent_messages'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useStoredPreference } from '../../storage/preference_store'
 import { Icon } from '../../widgets/icons/icon'
@@ -23,7 +23,7 @@ interface MessageInputProps {
 
 /** The input field and the send button. The keyboard stays open after sending. */
 export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
-  const [words, setWords] = useStoredPreference(supportChatDraftText)
+  const [words, setWords] = useStoredPreference(supportChatDraftPreference)
   const isDisabled = isLocked || words.trim() === ''
   const send = async () => {
     const text = words.trim()

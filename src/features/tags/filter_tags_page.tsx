@@ -3,10 +3,10 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
+import { getTagFilterAnalyticsProperties, trackFilterRowEditorStep } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
 import { addToSelectedTags, getSelectableTags } from './tag_selection'
@@ -21,14 +21,14 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const save = () => {
-    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
+    trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
     close(chosen)
   }
   const reset = () => {
-    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Default')
+    trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useBackNavigationTracking(() => trackFilterRowInteraction(analytics, source, 'tagsPage', 'Back'))
+  useBackNavigationAnalytics(() => trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Back'))
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (

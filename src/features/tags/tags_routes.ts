@@ -5,7 +5,7 @@ import type { FilterSource } from '../../widgets/filters/filter_analytics'
  * Lets the user choose tags to add to media. The argument contains the existing tags of a single photo, and is
  * undefined for several photos. Resolves to the new tags.
  */
-export const tagsRoute = defineRoute<readonly string[] | undefined, readonly string[]>(
+export const tagSelectionRoute = defineRoute<readonly string[] | undefined, readonly string[]>(
   '/tags',
   () => import('./tags_page'),
 )

@@ -2,7 +2,7 @@ import { AppConfig } from '../../kernel/app_config'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { defineTexts } from '../../kernel/texts'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { WebPageView } from '../../widgets/frames/web_page_view'
 
 const texts = defineTexts({
@@ -11,7 +11,7 @@ const texts = defineTexts({
 })
 
 export default function TermsOfUsePage() {
-  useBackNavigationTracking('Profile_Support_Terms_Back')
+  useBackNavigationAnalytics('Profile_Support_Terms_Back')
   return (
     <PageFrame title={texts.licenseTitle} content="fills">
       <WebPageView

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { createMapStyleLoader, loadMapServiceJson, type MapStyleLoader } from '../engine/base_style'
-import { type LandParcel, LandParcelList } from '../land_info'
+import { type LandParcel, landParcelListSchema } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
@@ -34,7 +34,7 @@ export abstract class LandInfoMapStyleFactory extends MapFactory {
     this.#request.abort()
     this.#request = new AbortController()
     const url = `${this.#requireUrl(this.feature.infoUrl)}&lat=${lat}&lon=${lon}`
-    return z.parse(LandParcelList, await loadMapServiceJson(url, this.view.services, this.#request.signal))
+    return z.parse(landParcelListSchema, await loadMapServiceJson(url, this.view.services, this.#request.signal))
   }
 
   #requireUrl(url: string | undefined): string {

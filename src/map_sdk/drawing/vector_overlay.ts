@@ -43,7 +43,7 @@ export function createOverlayFromMapStyle(name: string, { sources, layers }: Map
     layers: chosen.map(
       layer =>
         ({
-          ...setLayerVisibilityAndFont(layer),
+          ...unhideLayerAndReplaceFont(layer),
           id: `${name}_${layer.id}`,
           source: `${name}_${sourceOf(layer)}`,
         }) as LayerSpecification,
@@ -51,7 +51,7 @@ export function createOverlayFromMapStyle(name: string, { sources, layers }: Map
   }
 }
 
-export function setLayerVisibilityAndFont(layer: LayerSpecification): LayerSpecification {
+export function unhideLayerAndReplaceFont(layer: LayerSpecification): LayerSpecification {
   const text = layer.type === 'symbol' && { 'text-font': mediumWeightMapFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification
 }

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { MediaType } from '../gallery/gallery_item_model'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -45,7 +45,7 @@ export const AppCameraModel = z.object({
   isDualSim: flag,
   /** All-in-one device, whose SIM cards are built in. */
   isAio: flag,
-  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
+  simCards: createOptionalSchema(createLenientListSchema(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
   /** Not the model, but the device's category, which determines its plans and prices. */
   modelName: createOptionalSchema(z.string()),

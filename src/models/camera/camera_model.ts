@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   truncatedNumberSchema,
@@ -35,7 +35,7 @@ export const CameraModel = z.object({
   isDualSim: createSchemaWithFallback(z.boolean(), false),
   isForeign: createSchemaWithFallback(z.boolean(), false),
   sharedWith: createSchemaWithFallback(z.readonly(z.array(z.string())), []),
-  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
+  simCards: createOptionalSchema(createLenientListSchema(SimCard, 'SIM card')),
   /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
   sharedWithCount: createSchemaWithFallback(truncatedNumberSchema, 0),

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_camera_plan_model'
 import { CardModel } from '../plans/payment_card_model'
 import { DelayedPromoCodes } from '../plans/promo_codes_for_later_charges'
@@ -53,7 +53,7 @@ export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
 const shownOnCards = {
   cameraPlan: createOptionalSchema(CameraPlanInfoModel),
-  transmissionInfo: createListSchema(TransmissionInfoModel, 'plan counter'),
+  transmissionInfo: createLenientListSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
     createOptionalSchema(z.array(truncatedNumberSchema)),
@@ -85,7 +85,7 @@ export const CameraPlanModel = z.object({
   basicPlan: createOptionalSchema(BasicCameraPlanModel),
   /** Additional videos that were bought. */
   additionalTransmissions: createOptionalSchema(truncatedNumberSchema),
-  delayedAppliedPromoCodes: createListSchema(DelayedPromoCodes, 'delayed promo codes'),
+  delayedAppliedPromoCodes: createLenientListSchema(DelayedPromoCodes, 'delayed promo codes'),
 })
 export type CameraPlanModel = z.infer<typeof CameraPlanModel>
 

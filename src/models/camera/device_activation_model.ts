@@ -76,7 +76,7 @@ export const createActivationModelFromDevice = (
 })
 
 /** Whether the device's SIM card has failed and the user can switch to the device's other SIM card. */
-export const canSwitchToOtherSimCard = ({
+export const canReplaceFailedSimCard = ({
   isDualSim,
   simState,
 }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>

@@ -87,7 +87,7 @@ const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
  * Whether the app can copy the settings and location to the new device now. It has to wait until the server is done
  * with the plan and the photos.
  */
-export const canCopySettingsToNewDevice = (record: Progress): boolean =>
+export const canStartSettingsTransfer = (record: Progress): boolean =>
   record.status === 'completed' ||
   record.status === 'mediaTransferFailed' ||
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
@@ -130,6 +130,6 @@ export function getDeviceReplacementProgress(
 /** Whether the replacement has ended, successfully or not. */
 export const hasDeviceReplacementEnded = (record: Progress): boolean =>
   record.status === 'failed' ||
-  (canCopySettingsToNewDevice(record) &&
+  (canStartSettingsTransfer(record) &&
     record.isSettingsTransferred !== undefined &&
     record.isLocationTransferred !== undefined)

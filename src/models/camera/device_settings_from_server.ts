@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -25,7 +25,7 @@ const ValueModel = z.object({ key: z.string(), value: z.optional(z.unknown()) })
 const ValuesModel = z.object({
   status: SettingsStatus.or('other'),
   timestamp: createSchemaWithFallback(truncatedNumberSchema, 0),
-  values: createListSchema(ValueModel, 'setting'),
+  values: createLenientListSchema(ValueModel, 'setting'),
 })
 type ValuesModel = z.infer<typeof ValuesModel>
 
@@ -33,13 +33,13 @@ type ValuesModel = z.infer<typeof ValuesModel>
  * Response with the settings of one device, in groups: first the settings that the device has applied, then the pending
  * ones.
  */
-export const ListValuesModel = z.object({ deviceSettings: createListSchema(ValuesModel, 'group of settings') })
+export const ListValuesModel = z.object({ deviceSettings: createLenientListSchema(ValuesModel, 'group of settings') })
 
 export const DeviceSettingsResponseModel = z.object({
-  deviceSettings: createListSchema(
+  deviceSettings: createLenientListSchema(
     z.object({
       physicalDeviceIdentifier: createOptionalSchema(z.string()),
-      deviceSettings: createListSchema(ValuesModel, 'group of settings'),
+      deviceSettings: createLenientListSchema(ValuesModel, 'group of settings'),
     }),
     'settings of a device',
   ),

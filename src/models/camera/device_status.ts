@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -147,8 +147,8 @@ export type FeederStatusModel = z.infer<typeof FeederStatusModel>
 export type DeviceStatusModel = CameraStatusModel | RwsStatusModel | FeederStatusModel
 
 export const DeviceStatusesModel = z.object({
-  cameraStatuses: createListSchema(CameraStatusModel, 'camera status'),
-  pwsStatuses: createListSchema(RwsStatusModel, 'weather station status'),
+  cameraStatuses: createLenientListSchema(CameraStatusModel, 'camera status'),
+  pwsStatuses: createLenientListSchema(RwsStatusModel, 'weather station status'),
 })
 export type DeviceStatusesModel = z.infer<typeof DeviceStatusesModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema } from '../json_schemas'
 import { AccessRightsType } from './device_access_rights'
 
 /** A user with whom a device is shared. */
@@ -15,6 +15,6 @@ export const SharingStateModel = z.object({
   /** Either the device's `id`, or its `cloudId` as a string. */
   physicalDeviceId: createOptionalSchema(z.string()),
   deviceName: z.string(),
-  userSharedDevices: createListSchema(SharedDeviceStateModel, 'share of a device'),
+  userSharedDevices: createLenientListSchema(SharedDeviceStateModel, 'share of a device'),
 })
 export type SharingStateModel = z.infer<typeof SharingStateModel>

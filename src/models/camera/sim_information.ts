@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema, createSchemaWithFallback } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, createSchemaWithFallback } from '../json_schemas'
 import { CameraTypeModel } from './product_model_and_device_type'
 import { SimCard } from './sim_card'
 
@@ -8,6 +8,6 @@ export const SimInformationModel = z.object({
   type: CameraTypeModel,
   /** Whether the user has to choose one of two SIM cards. */
   isDualSim: createSchemaWithFallback(z.boolean(), false),
-  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
+  simCards: createOptionalSchema(createLenientListSchema(SimCard, 'SIM card')),
 })
 export type SimInformationModel = z.infer<typeof SimInformationModel>

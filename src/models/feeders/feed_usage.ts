@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, truncatedNumberSchema } from '../json_schemas'
 
 /** Amount of feed dispensed in one period. */
 const FeedUsageDto = z.object({
@@ -10,7 +10,7 @@ const FeedUsageDto = z.object({
 })
 export type FeedUsageDto = Readonly<z.infer<typeof FeedUsageDto>>
 
-export const FeedAnalyticsDto = z.object({ feedUsages: createListSchema(FeedUsageDto, 'feed usage') })
+export const FeedAnalyticsDto = z.object({ feedUsages: createLenientListSchema(FeedUsageDto, 'feed usage') })
 
 /** Number of days until the hopper is empty. */
 export const FeedDaysLeftModel = z.object({ daysLeft: truncatedNumberSchema })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -143,10 +143,10 @@ export const GalleryItemModel = z.object({
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),
   ),
-  imageTags: createListSchema(ImageTagModel, 'tag'),
+  imageTags: createLenientListSchema(ImageTagModel, 'tag'),
   /** Undefined until the item's details are loaded. */
   animalRecognitionResults: z.pipe(
-    z.nullish(createListSchema(TagBoxModel, 'tag box')),
+    z.nullish(createLenientListSchema(TagBoxModel, 'tag box')),
     z.transform(boxes => boxes ?? undefined),
   ),
 })

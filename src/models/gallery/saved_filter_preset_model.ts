@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { reportWarning } from '../../kernel/error_reporting'
 import { CameraGroupModel, serializeCameraGroup } from '../camera/camera_group_model'
-import { createListSchema, createSchemaWithFallback, parseObjectWithSchema } from '../json_schemas'
+import { createLenientListSchema, createSchemaWithFallback, parseObjectWithSchema } from '../json_schemas'
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import { MoonPhase, PressureTendency } from './gallery_item_model'
 import { windDirectionValues } from './wind_direction'
@@ -81,8 +81,8 @@ const StoredFilter = z.object({
     unrestrictedGalleryFilter.pressureTendencies,
   ),
   tags: createSchemaWithFallback(z.array(z.string()), []),
-  cameras: createListSchema(FilterCamera, 'camera of a saved filter'),
-  groups: createListSchema(CameraGroupModel, 'group of a saved filter'),
+  cameras: createLenientListSchema(FilterCamera, 'camera of a saved filter'),
+  groups: createLenientListSchema(CameraGroupModel, 'group of a saved filter'),
   onlyFavorites: flag,
   onlyHq: flag,
   onlyOnDemand: flag,

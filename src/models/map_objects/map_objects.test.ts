@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { createListSchema } from '../json_schemas'
+import { createLenientListSchema } from '../json_schemas'
 import { convertArgbToCssColor } from './argb_color'
 import {
   buildMapObjectCategoryTree,
@@ -36,7 +36,7 @@ const tool = {
 
 describe('markers', () => {
   it('are omitted if they are invalid', () => {
-    const read = z.parse(createListSchema(MarkerModel, 'marker'), [
+    const read = z.parse(createLenientListSchema(MarkerModel, 'marker'), [
       { ...marker, color: 'red' },
       { ...marker, name: null },
       marker,

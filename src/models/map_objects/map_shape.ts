@@ -4,7 +4,7 @@ import { reportError } from '../../kernel/error_reporting'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { capitalize } from '../../utils/text'
 import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { ArgbHexColor } from './argb_color'
 import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
@@ -68,7 +68,7 @@ export const SoilDataModel = z.object({
 export type ShapeSoilData = z.infer<typeof ShapeSoilData>
 export const ShapeSoilData = z.object({
   lastUpdated: createOptionalSchema(z.string()),
-  soils: createListSchema(SoilDataModel, 'soil'),
+  soils: createLenientListSchema(SoilDataModel, 'soil'),
 })
 
 const soilsToJson = (data: ShapeSoilData | undefined) =>

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbHexColor } from './argb_color'
@@ -44,7 +44,7 @@ export const MapObjectDetails = z.object({
   story: text,
   weight: createOptionalSchema(truncatedNumberSchema),
   weaponUsed: MarkerWeapon.optional,
-  imageInfo: createListSchema(AnyImage, 'marker photo'),
+  imageInfo: createLenientListSchema(AnyImage, 'marker photo'),
 })
 
 /** The period for which a marker of the type "rain station" shows the rainfall. */

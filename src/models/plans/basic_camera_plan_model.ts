@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { timeSpanSchema } from '../camera/time_span'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
@@ -57,8 +57,8 @@ export const PlanPriceModel = z.object({
   /** Categories of devices that the price applies to. */
   deviceSubscriptionType: z.array(z.string()),
   /** Plans that the user can switch to. */
-  transitions: createOptionalSchema(createListSchema(PlanTransitionModel, 'plan transition')),
-  tiers: createOptionalSchema(createListSchema(PlanTierModel, 'price tier')),
+  transitions: createOptionalSchema(createLenientListSchema(PlanTransitionModel, 'plan transition')),
+  tiers: createOptionalSchema(createLenientListSchema(PlanTierModel, 'price tier')),
   /** Whether this is the price of an additional device in a bundle. */
   isAdditionalCameraPrice: createOptionalSchema(z.boolean()),
   /** Whether to preselect this plan. */
@@ -95,8 +95,8 @@ export const BasicCameraPlanModel = z.object({
   basicHDVideoLimit: createOptionalSchema(truncatedNumberSchema),
   basicPhotoOnDemandLimit: createOptionalSchema(truncatedNumberSchema),
   basicVideoOnDemandLimit: createOptionalSchema(truncatedNumberSchema),
-  features: createListSchema(PlanFeatureModel, 'plan feature'),
-  prices: createListSchema(PlanPriceModel, 'plan price'),
+  features: createLenientListSchema(PlanFeatureModel, 'plan feature'),
+  prices: createLenientListSchema(PlanPriceModel, 'plan price'),
   /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
   prolongationId: createOptionalSchema(truncatedNumberSchema),
   bundleInfo: createOptionalSchema(BundleInfoModel),

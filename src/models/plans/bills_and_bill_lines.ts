@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 import { CardModel } from './payment_card_model'
 import { PaymentState } from './payment_models'
@@ -34,7 +34,7 @@ export const BillingDataModel = z.object({
   paymentCardId: createOptionalSchema(z.string()),
   paymentCard: createOptionalSchema(CardModel),
   vatBalanceInfo: createOptionalSchema(VatPriceInfoModel),
-  billingDataDetails: createListSchema(BillingDataDetailModel, 'line of a bill'),
+  billingDataDetails: createLenientListSchema(BillingDataDetailModel, 'line of a bill'),
 })
 export type BillingDataModel = z.infer<typeof BillingDataModel>
 
@@ -42,6 +42,6 @@ export const BillingHistoryModel = z.object({
   userId: createOptionalSchema(truncatedNumberSchema),
   currentBalance: createOptionalSchema(z.number()),
   billAmount: createOptionalSchema(z.number()),
-  billingData: createListSchema(BillingDataModel, 'bill'),
+  billingData: createLenientListSchema(BillingDataModel, 'bill'),
 })
 export type BillingHistoryModel = z.infer<typeof BillingHistoryModel>

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  createListSchema,
+  createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
@@ -49,7 +49,7 @@ export const SubscriptionPaymentDetailModel = z.object({
   basicSubscriptionId: createOptionalSchema(truncatedNumberSchema),
   promoCodes: createOptionalSchema(z.array(z.string())),
   regularAmount: createOptionalSchema(z.number()),
-  devicePaymentDetails: createOptionalSchema(createListSchema(DevicePaymentDetailsModel, 'device payment')),
+  devicePaymentDetails: createOptionalSchema(createLenientListSchema(DevicePaymentDetailsModel, 'device payment')),
 })
 export type SubscriptionPaymentDetailModel = z.infer<typeof SubscriptionPaymentDetailModel>
 
@@ -60,7 +60,7 @@ export const SubscriptionPaymentSummaryModel = z.object({
   discountAmount: createOptionalSchema(z.number()),
   partialFeeDiscount: createOptionalSchema(z.number()),
   promoCodeDiscount: createOptionalSchema(z.number()),
-  details: createListSchema(SubscriptionPaymentDetailModel, 'payment detail'),
+  details: createLenientListSchema(SubscriptionPaymentDetailModel, 'payment detail'),
   nextTransactionVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   nextTransaction: createOptionalSchema(z.number()),
   nextTransactionDate: createOptionalSchema(truncatedNumberSchema),
@@ -101,7 +101,7 @@ const PaymentStatusDetailsModel = z.object({
 export const PaymentStatusModel = z.object({
   isCorrect: createOptionalSchema(z.boolean()),
   amountOfArrears: createOptionalSchema(z.number()),
-  details: createListSchema(PaymentStatusDetailsModel, 'unpaid plan'),
+  details: createLenientListSchema(PaymentStatusDetailsModel, 'unpaid plan'),
 })
 export type PaymentStatusModel = z.infer<typeof PaymentStatusModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
 
 const PromoCodeStatus = defineServerEnum({
   active: 'Active',
@@ -56,7 +56,7 @@ export const EventParticipationModel = z.object({
   basicCameraSubscriptionId: createOptionalSchema(truncatedNumberSchema),
   /** Duration in months. */
   duration: createOptionalSchema(truncatedNumberSchema),
-  promoCodes: createListSchema(PromoCodeModel, 'promo code'),
+  promoCodes: createLenientListSchema(PromoCodeModel, 'promo code'),
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createListSchema, defineServerEnum } from '../json_schemas'
+import { createLenientListSchema, defineServerEnum } from '../json_schemas'
 
 export const DelayedPromoCodeDetail = z.object({
   type: defineServerEnum({
@@ -21,6 +21,6 @@ export const DelayedPromoCodes = z.object({
     current: 'Current',
     upcomingDowngrade: 'UpcomingDowngrade',
   }).or('unknown'),
-  details: createListSchema(DelayedPromoCodeDetail, 'delayed promo code'),
+  details: createLenientListSchema(DelayedPromoCodeDetail, 'delayed promo code'),
 })
 export type DelayedPromoCodes = z.infer<typeof DelayedPromoCodes>

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { fromIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
-import { createListSchema, createOptionalSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema } from '../json_schemas'
 
 // Responses of the weather service. Units are °F, miles, mph, inches and percent. They are converted to the user's
 // units for display.
@@ -106,7 +106,7 @@ const WeatherPeriodHourlyModel = z.object({
 })
 
 export const WeatherHourlyModel = z.object({
-  periods: createListSchema(WeatherPeriodHourlyModel, 'hour of a forecast'),
+  periods: createLenientListSchema(WeatherPeriodHourlyModel, 'hour of a forecast'),
 })
 
 /** One day of a forecast. */
@@ -126,4 +126,4 @@ const WeatherPeriodModel = z.object({
   windSpeedMI: number,
 })
 
-export const WeatherDailyModel = z.object({ periods: createListSchema(WeatherPeriodModel, 'day of a forecast') })
+export const WeatherDailyModel = z.object({ periods: createLenientListSchema(WeatherPeriodModel, 'day of a forecast') })

@@ -3,7 +3,7 @@ import { createLoadingState, type Loadable, useObservableValue } from '../../ker
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
-import type { PageController } from '../pager/page_controller'
+import type { PagerController } from '../pager/pager_controller'
 import { SwipeablePager } from '../pager/swipeable_pager'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/placeholders_and_shimmering_skeletons'
@@ -12,8 +12,8 @@ import styles from './chart_pager.module.css'
 
 interface ChartPagesProps<T> {
   readonly bloc: CalendarBloc<T>
-  /** Controller of the pager. Pass the same one to the `ChartPeriodHeader`, so that both show the same period. */
-  readonly controller: PageController
+  /** Controller of the pager. Pass the same one to the `ChartPeriodSelector`, so that both show the same period. */
+  readonly controller: PagerController
   /** Number of charts on a page, for the skeleton. */
   readonly charts: number
   /** Title of the error: "The weather didn’t load". */

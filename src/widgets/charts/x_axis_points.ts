@@ -1,5 +1,5 @@
 import { getThreeMonthChartAxisLabels, intervalOverviewLabel, trackerAxisLabel } from '../../utils/chart_period_labels'
-import type { ChartTimeInterval } from '../../utils/chart_time_intervals'
+import type { ChartIntervalTimeRange } from '../../utils/chart_time_intervals'
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { IconComponent } from '../icons/icon'
 
@@ -19,7 +19,7 @@ export interface XAxisPoint {
  */
 export function createXAxisPoints(
   type: TrackerType,
-  intervals: readonly ChartTimeInterval[],
+  intervals: readonly ChartIntervalTimeRange[],
   { isRws = false } = {},
 ): readonly XAxisPoint[] {
   const weeks = type === 'quarter' && isRws ? getThreeMonthChartAxisLabels(intervals) : undefined

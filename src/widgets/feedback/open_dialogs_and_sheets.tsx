@@ -6,7 +6,7 @@ import { ErrorBoundary } from '../../kernel/error_boundary'
 import { type DialogOrSheet, Feedback } from '../../kernel/feedback'
 import { PageDependencyScopeProvider, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { DialogAccessibleNameContext } from '../frames/dialog_accessible_name'
+import { DialogAccessibleNameSetterContext } from '../frames/dialog_accessible_name'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import styles from './open_dialogs_and_sheets.module.css'
 
@@ -59,9 +59,9 @@ function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
     >
       <ErrorBoundary where={kind} failed={() => <BrokenDialog close={close} />}>
         <Suspense>
-          <DialogAccessibleNameContext value={setName}>
+          <DialogAccessibleNameSetterContext value={setName}>
             <Content argument={argument} close={close} />
-          </DialogAccessibleNameContext>
+          </DialogAccessibleNameSetterContext>
         </Suspense>
       </ErrorBoundary>
     </Frame>

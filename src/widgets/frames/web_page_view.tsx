@@ -3,7 +3,11 @@ import { useState } from 'react'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../states/placeholders_and_shimmering_skeletons'
+import {
+  CenteredLoadingSpinner,
+  createTryAgainAction,
+  PlaceholderWidget,
+} from '../states/placeholders_and_shimmering_skeletons'
 import styles from './web_page_view.module.css'
 
 interface WebPageViewProps {
@@ -33,7 +37,7 @@ export function WebPageView({ url, title, failed }: WebPageViewProps) {
   }
   return (
     <div className={styles.place}>
-      {!isShown && <LoadingView />}
+      {!isShown && <CenteredLoadingSpinner />}
       {status === 'ready' && (
         <iframe
           className={styles.page}

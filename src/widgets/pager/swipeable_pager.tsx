@@ -1,11 +1,11 @@
 import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react'
 import { useObservableValue } from '../../kernel/state'
 import { subscribeToScrollEnd } from '../../platform/scroll_end'
-import { getNearestPageIndex, type PageController } from './page_controller'
+import { getNearestPageIndex, type PagerController } from './pager_controller'
 import styles from './swipeable_pager.module.css'
 
 interface PagesProps {
-  readonly controller: PageController
+  readonly controller: PagerController
   readonly count: number
   readonly children: (page: number) => ReactNode
   /** The side on which the next page is. Set this to `left` if the pages go back in time, beginning with today. */
@@ -45,7 +45,7 @@ export function SwipeablePager({ controller, count, children, next = 'right', fl
 
 const settleMs = 300
 
-function useTurning(row: { readonly current: HTMLElement | null }, controller: PageController): void {
+function useTurning(row: { readonly current: HTMLElement | null }, controller: PagerController): void {
   useLayoutEffect(() => {
     const pages = row.current
     if (!pages) return

@@ -27,7 +27,7 @@ const steps: Partial<Record<OnDemandState, Step>> = {
 }
 
 /** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
-export function getPhotoOrVideoRequestProgress(
+export function getPhotoOrVideoRequestStatusLabel(
   state: OnDemandState | undefined,
   moment: LocalPhotoOrVideoRequestState | undefined,
 ): Step | undefined {

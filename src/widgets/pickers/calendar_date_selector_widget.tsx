@@ -3,14 +3,14 @@ import { useLayoutEffect, useRef } from 'react'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import { getNearestPageIndex, type PageController } from '../pager/page_controller'
+import { getNearestPageIndex, type PagerController } from '../pager/pager_controller'
 import { IconButton } from '../touch/button'
 import styles from './calendar_date_selector_widget.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface SelectorProps {
   /** Controller of the pager that shows the periods. Page 0 is the latest period. */
-  readonly controller: PageController
+  readonly controller: PagerController
   readonly labelForPage: (page: number) => string
   /** The last page. It shows the oldest period, since page 0 shows the latest one. */
   readonly maxPage: number

@@ -12,7 +12,7 @@ import { type CalendarCellDate, getMonthPageDayCells, getYearPageMonthCells, sho
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
-export interface CalendarGridLayout {
+export interface CalendarGridModel {
   readonly unit: 'day' | 'month'
   readonly count: number
   readonly pageOf: (date: Temporal.PlainDate) => number
@@ -30,11 +30,11 @@ export interface CalendarGridLayout {
   readonly next: string
 }
 
-export function createCalendarGrid(type: CalendarType, bounds: SelectableDateRange): CalendarGridLayout {
+export function createCalendarGridModel(type: CalendarType, bounds: SelectableDateRange): CalendarGridModel {
   return showsDays(type) ? gridOfDays(bounds) : gridOfMonths(bounds)
 }
 
-function gridOfDays(bounds: SelectableDateRange): CalendarGridLayout {
+function gridOfDays(bounds: SelectableDateRange): CalendarGridModel {
   const start = getFirstDayOfMonth(bounds.first)
   const weekStart = getWeekdayThatStartsWeek()
   const firstOf = (page: number) => start.add({ months: page })
@@ -58,7 +58,7 @@ function gridOfDays(bounds: SelectableDateRange): CalendarGridLayout {
   }
 }
 
-function gridOfMonths({ first, last }: SelectableDateRange): CalendarGridLayout {
+function gridOfMonths({ first, last }: SelectableDateRange): CalendarGridModel {
   return {
     unit: 'month',
     count: last.year - first.year + 1,

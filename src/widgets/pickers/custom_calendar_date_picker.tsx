@@ -5,9 +5,9 @@ import text from '../../theme/text.module.css'
 import { type BoundedDateRange, getCurrentPhoneDate, type SelectableDateRange } from '../../utils/calendar_periods'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import { Icon } from '../icons/icon'
-import { getNearestPageIndex, PageController } from '../pager/page_controller'
+import { getNearestPageIndex, PagerController } from '../pager/pager_controller'
 import { IconButton } from '../touch/button'
-import { createCalendarGrid } from './calendar_grid'
+import { createCalendarGridModel } from './calendar_grid'
 import { clampDate, getFirstDayOfTappedPeriod, getSelectedDateRange, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
 import { pickerTexts } from './picker_texts'
@@ -46,13 +46,13 @@ export function CustomCalendarDatePicker(props: CalendarProps) {
 function Calendar(props: CalendarProps) {
   const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd, markedRange, isYearPicked = true } = props
   const today = props.currentDate ?? getCurrentPhoneDate()
-  const grid = useMemo(() => createCalendarGrid(calendarType, bounds), [calendarType, bounds])
+  const grid = useMemo(() => createCalendarGridModel(calendarType, bounds), [calendarType, bounds])
   const range = useMemo(
     () => markedRange ?? (selectedDate && getSelectedDateRange(calendarType, bounds, selectedDate)),
     [calendarType, bounds, selectedDate, markedRange],
   )
   const shownFirst = clampDate(selectedDate ?? today, bounds)
-  const [controller] = useState(() => new PageController(grid.pageOf(shownFirst)))
+  const [controller] = useState(() => new PagerController(grid.pageOf(shownFirst)))
   const page = useObservableValue(controller.position, getNearestPageIndex)
   const [isChoosingYear, setChoosingYear] = useState(false)
 

@@ -1,16 +1,16 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
-import type { PageController } from '../pager/page_controller'
+import type { PagerController } from '../pager/pager_controller'
 import { SwipeablePager } from '../pager/swipeable_pager'
-import type { CalendarGridLayout } from './calendar_grid'
+import type { CalendarGridModel } from './calendar_grid'
 import { type CalendarCellDate, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 import styles from './swipeable_calendar_grid.module.css'
 import { WeekdayInitialsRow } from './weekday_initials_row'
 
 interface DatesProps {
-  readonly grid: CalendarGridLayout
-  readonly controller: PageController
+  readonly grid: CalendarGridModel
+  readonly controller: PagerController
   readonly range: BoundedDateRange | undefined
   readonly today: Temporal.PlainDate
   readonly todayLook: 'marked' | 'highlighted'
@@ -66,7 +66,7 @@ function dateOf({ target }: { readonly target: EventTarget }): Temporal.PlainDat
 }
 
 interface PageProps {
-  readonly grid: CalendarGridLayout
+  readonly grid: CalendarGridModel
   readonly page: number
   readonly range: BoundedDateRange | undefined
   readonly today: CalendarCellDate

@@ -1,8 +1,8 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import {
+  type ConvertedVideoFinder,
   MediaFileDownloadUseCase,
   maxSharedMediaCount,
-  type PlayableVideoFinder,
 } from '../../domain/gallery/media_file_download_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
@@ -22,7 +22,7 @@ type Colors = Parameters<MediaFileDownloadUseCase['prepare']>[1]
 export function useShareMedia(): (
   items: readonly GalleryItemModel[],
   colors?: Colors,
-  converted?: PlayableVideoFinder,
+  converted?: ConvertedVideoFinder,
 ) => Promise<boolean> {
   const useCase = useDependency(MediaFileDownloadUseCase)
   const sheet = useDependency(ShareSheet)

@@ -1,7 +1,7 @@
 import { vibrateBriefly } from '../../platform/haptics'
 import {
   getDragTargetIndex,
-  getListItemDropPosition,
+  getListItemDropBounds,
   type ListItemBounds,
   type ListItemDragState,
 } from './sort_positions'
@@ -22,10 +22,10 @@ export interface DragToReorderGestureOptions {
    * Called when the dropped entry has finished its animation. The entry still has the attribute `data-held`. `moved` is
    * undefined if the entry is back in its old place.
    */
-  end(moved: MovedListItemPosition | undefined): void
+  end(moved: MovedAndNextListItemKeys | undefined): void
 }
 
-export interface MovedListItemPosition {
+export interface MovedAndNextListItemKeys {
   readonly key: string
   /** Key of the entry that now follows the moved one. Undefined if the moved entry is the last one. */
   readonly before: string | undefined
@@ -221,7 +221,7 @@ export class DragToReorderGesture {
   #settle(element: HTMLElement, sorting: ListItemDragState): void {
     const { entries, from, to } = sorting
     const moved = entries[from]
-    const landing = getListItemDropPosition(sorting)
+    const landing = getListItemDropBounds(sorting)
     element.dataset.held = 'settling'
     element.style.translate = `0 ${(landing?.start ?? 0) - (moved?.start ?? 0)}px`
     const end = () => {

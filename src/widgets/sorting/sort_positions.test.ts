@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getDragTargetIndex, getListItemDropPosition, getListItemShiftPx } from './sort_positions'
+import { getDragTargetIndex, getListItemDropBounds, getListItemShiftPx } from './sort_positions'
 
 const entries = [
   { key: 'a', start: 0, size: 100 },
@@ -26,8 +26,8 @@ it.each([
 it('makes room for the dragged entry, and returns its final position', () => {
   const down = { entries, from: 0, to: 1 }
   expect(entries.map(({ key }) => getListItemShiftPx(down, key))).toEqual([0, -100, 0])
-  expect(getListItemDropPosition(down)).toMatchObject({ key: 'a', start: 40, size: 100 })
+  expect(getListItemDropBounds(down)).toMatchObject({ key: 'a', start: 40, size: 100 })
   const up = { entries, from: 2, to: 0 }
   expect(entries.map(({ key }) => getListItemShiftPx(up, key))).toEqual([100, 100, 0])
-  expect(getListItemDropPosition(up)).toMatchObject({ key: 'c', start: 0 })
+  expect(getListItemDropBounds(up)).toMatchObject({ key: 'c', start: 0 })
 })

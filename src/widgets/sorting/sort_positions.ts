@@ -38,7 +38,7 @@ export function getListItemShiftPx({ entries, from, to }: ListItemDragState, key
 }
 
 /** Returns the position of the dragged entry if it is dropped now. */
-export function getListItemDropPosition({ entries, from, to }: ListItemDragState): ListItemBounds | undefined {
+export function getListItemDropBounds({ entries, from, to }: ListItemDragState): ListItemBounds | undefined {
   const [dragged, target] = [entries[from], entries[to]]
   if (!dragged || !target) return undefined
   return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }

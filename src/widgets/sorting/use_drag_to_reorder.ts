@@ -3,16 +3,16 @@ import { flushSync } from 'react-dom'
 import {
   DragToReorderGesture,
   type DragToReorderGestureOptions,
-  type MovedListItemPosition,
+  type MovedAndNextListItemKeys,
 } from './drag_to_reorder_gesture'
 import type { ListItemDragState } from './sort_positions'
 
 interface SortingOptions extends Pick<DragToReorderGestureOptions, 'startedBy' | 'getMovableEntries'> {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
-  readonly onMoved: (moved: MovedListItemPosition) => void
+  readonly onMoved: (moved: MovedAndNextListItemKeys) => void
   /** Called after each drag, even if nothing was moved. */
-  readonly onEnd?: (moved: MovedListItemPosition | undefined) => void
+  readonly onEnd?: (moved: MovedAndNextListItemKeys | undefined) => void
 }
 
 /**
@@ -28,7 +28,7 @@ export function useDragToReorder({
 }: SortingOptions): ListItemDragState | undefined {
   const [sorting, setSorting] = useState<ListItemDragState>()
   const getEntries = useEffectEvent(getMovableEntries)
-  const reportEnd = useEffectEvent((moved: MovedListItemPosition | undefined) => {
+  const reportEnd = useEffectEvent((moved: MovedAndNextListItemKeys | undefined) => {
     if (moved) onMoved(moved)
     onEnd?.(moved)
   })

@@ -57,7 +57,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
   )
 }
 
-export function LoadingView() {
+export function CenteredLoadingSpinner() {
   return (
     <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
       <Spinner size={40} className={styles.ring} isImmediate />

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import {
-  adaptZoomToViewport,
   defaultImageZoom,
   getImageSizeToFitFrame,
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
+  getZoomAfterResize,
   getZoomDuringPinch,
   type ImageFrameLayout,
   keepZoomedImageInFrame,
@@ -85,10 +85,10 @@ describe('pinch', () => {
 describe('inNewFrame', () => {
   it('keeps the center of the image in the center when the phone is rotated', () => {
     const centered = { x: -200, y: -400, scale: 2 }
-    expect(adaptZoomToViewport(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
+    expect(getZoomAfterResize(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
   })
   it('still shows the whole image if it wasn’t zoomed', () => {
-    expect(adaptZoomToViewport(defaultImageZoom, portrait, frameOf(800, 400))).toEqual(defaultImageZoom)
-    expect(adaptZoomToViewport(defaultImageZoom, portrait, frameOf(400, 800, 4 / 3))).toEqual(defaultImageZoom)
+    expect(getZoomAfterResize(defaultImageZoom, portrait, frameOf(800, 400))).toEqual(defaultImageZoom)
+    expect(getZoomAfterResize(defaultImageZoom, portrait, frameOf(400, 800, 4 / 3))).toEqual(defaultImageZoom)
   })
 })

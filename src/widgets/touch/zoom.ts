@@ -121,7 +121,7 @@ export function getZoomAfterPinchEnd(
 }
 
 /** Returns the zoom that shows the same part of the image after the size of the screen or the image has changed. */
-export function adaptZoomToViewport(
+export function getZoomAfterResize(
   { x, y, scale }: ImageZoomAndPosition,
   before: ImageFrameLayout,
   now: ImageFrameLayout,

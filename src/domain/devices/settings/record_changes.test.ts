@@ -8,8 +8,8 @@ import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
+import { QueuedSettingsChangesDbProvider } from './queued_settings_changes_db_provider'
 import { SettingsChangeQueue } from './settings_change_queue'
-import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
 interface Action {
   readonly physicalDeviceIdentifier: string
@@ -61,7 +61,7 @@ function start() {
       )
   load()
   const records = new DeviceDetailsChangeUseCase(cloud as never, local)
-  const stored = new SettingsChangesDbProvider(boxes)
+  const stored = new QueuedSettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
     new SettingsChangeQueue({} as never, records, stored, new BehaviorSubject(true), feedback),

@@ -4,9 +4,9 @@ import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
+import { QueuedSettingsChangesDbProvider } from './queued_settings_changes_db_provider'
 import type { DeviceToConfigure } from './settings'
 import { SettingsChangeQueue } from './settings_change_queue'
-import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { SettingsUseCase } from './settings_use_case'
 
 type Json = Readonly<Record<string, unknown>>
@@ -76,7 +76,7 @@ function start(store = boxes): SettingsChangeQueue {
     { put: async () => true } as never,
     { cameras: { change: () => {} } } as never,
   )
-  const stored = new SettingsChangesDbProvider(store)
+  const stored = new QueuedSettingsChangesDbProvider(store)
   const feedback = { showMessage: messages }
   return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, new BehaviorSubject(true), feedback))
 }
@@ -171,7 +171,7 @@ it('doesn’t overwrite a newer change with an unconfirmed one, and says that it
     barn: { photoBurst: 2, uploadFrequency: 'hourly' },
   })
   expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
-  expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
+  expect(await new QueuedSettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })
 
 it('doesn’t overwrite, months later, what somebody else has changed since', async () => {
@@ -211,7 +211,7 @@ it('moves a slow request to the background, and reports if it’s refused later'
   const changing = new Promise<never>((_, reject) => {
     refuse = () => reject(new AppFailure('refused', 'on purpose'))
   })
-  const stored = new SettingsChangesDbProvider(otherPhone)
+  const stored = new QueuedSettingsChangesDbProvider(otherPhone)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
     new SettingsChangeQueue(
@@ -245,5 +245,5 @@ it('never queues the formatting of a card', async () => {
   failures = { before: noConnection }
   await expect(changes.save(gate, { sdFormatRequired: true })).rejects.toBe(noConnection)
   expect(changes.pending.value).toEqual([])
-  expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
+  expect(await new QueuedSettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })

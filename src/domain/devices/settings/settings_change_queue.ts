@@ -8,14 +8,14 @@ import { provideInHomeScope } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
-import { type DeviceDetailsChange, DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
-import { resolveIncompatibleSettings } from './setting_options'
-import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
+import { type ChangedDeviceDetails, DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
 import {
   type QueuedDeviceDetailsChange,
   type QueuedSettingsChange,
-  SettingsChangesDbProvider,
-} from './settings_changes_db_provider'
+  QueuedSettingsChangesDbProvider,
+} from './queued_settings_changes_db_provider'
+import { resolveIncompatibleSettings } from './setting_options'
+import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
   type DeviceSettingKey,
   getDefinedSettingKeys,
@@ -47,7 +47,7 @@ export class SettingsChangeQueue {
       new SettingsChangeQueue(
         get(SettingsUseCase),
         get(DeviceDetailsChangeUseCase),
-        get(SettingsChangesDbProvider),
+        get(QueuedSettingsChangesDbProvider),
         get(PhoneNetworkStatus).isUp,
         get(Feedback),
       ),
@@ -72,7 +72,7 @@ export class SettingsChangeQueue {
       DeviceDetailsChangeUseCase,
       'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'
     >,
-    private readonly store: SettingsChangesDbProvider,
+    private readonly store: QueuedSettingsChangesDbProvider,
     private readonly isUp: ObservableValue<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
@@ -117,7 +117,7 @@ export class SettingsChangeQueue {
   }
 
   /** Changes a device's details, such as its name or location. Resolves and rejects like `save`. */
-  async saveRecord(device: DeviceToConfigure, change: DeviceDetailsChange): Promise<ChangeResult> {
+  async saveRecord(device: DeviceToConfigure, change: ChangedDeviceDetails): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
@@ -127,7 +127,7 @@ export class SettingsChangeQueue {
    * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains
    * their IDs.
    */
-  copyRecord(devices: readonly DeviceToConfigure[], change: DeviceDetailsChange): Promise<ChangeResult> {
+  copyRecord(devices: readonly DeviceToConfigure[], change: ChangedDeviceDetails): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
       this.records.getShown(id),
@@ -138,7 +138,7 @@ export class SettingsChangeQueue {
   }
 
   /** Changes of a device's own data, such as its name, that are still being sent in the background. */
-  unsentRecordChange(id: string): DeviceDetailsChange {
+  unsentRecordChange(id: string): ChangedDeviceDetails {
     return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
 

@@ -14,9 +14,9 @@ import type { DeviceSettingsAndAppliedState } from '../../../models/camera/devic
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
+import type { QueuedSettingsChange } from './queued_settings_changes_db_provider'
 import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
-import type { QueuedSettingsChange } from './settings_changes_db_provider'
 import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,

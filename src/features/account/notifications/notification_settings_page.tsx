@@ -18,18 +18,18 @@ import {
 } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { AppLifeCycle } from '../../../platform/life_cycle'
-import { NotificationPermission } from '../../../platform/notification_permission'
+import { NotificationPermissionService } from '../../../platform/notification_permission_service'
 import text from '../../../theme/text.module.css'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { SwitchRow } from '../../../widgets/setting_rows/switch_row'
 import { LoadableRowsView } from '../../../widgets/states/loadable_rows_view'
 import {
+  CenteredLoadingSpinner,
   createTryAgainAction,
-  LoadingView,
   PlaceholderWidget,
 } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
@@ -48,7 +48,7 @@ export const registerPageDependencies = (scope: DependencyScope) =>
 /** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {
   const [isGranted, requestPermission] = usePermission()
-  useBackNavigationTracking('Notification Settings_back')
+  useBackNavigationAnalytics('Notification Settings_back')
   return (
     <PageFrame
       title={texts.notificationSettingTitle}
@@ -75,7 +75,7 @@ const permissionTimeoutMs = 30_000
 
 /** Whether the app has the permission for notifications, and a function that requests it. */
 function usePermission(): readonly [boolean, () => void] {
-  const permission = useDependency(NotificationPermission)
+  const permission = useDependency(NotificationPermissionService)
   const feedback = useDependency(Feedback)
   const lifeCycle = useDependency(AppLifeCycle)
   const [isGranted, setIsGranted] = useState(permission.isGranted)
@@ -124,7 +124,7 @@ function Content() {
     return isFailed ? (
       <PlaceholderWidget title={texts.settingsLoadFailed} image={Bell} action={createTryAgainAction(load)} />
     ) : (
-      <LoadingView />
+      <CenteredLoadingSpinner />
     )
   }
   const hasPush = settings.isPushNotificationEnabled === true

@@ -2,7 +2,7 @@ import { Settings2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { useActiveDeviceStatusEvents } from '../../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -23,7 +23,7 @@ export function DeviceSettingsButton({ camera }: { readonly camera: AppCameraMod
   const analytics = useDependency(AnalyticsUseCase)
   const settings = useDependency(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
-  const hasNewFirmware = useActiveDeviceStatusEvents(id).includes('newFW')
+  const hasNewFirmware = useActiveStatusEvents(id).includes('newFW')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
     void router.push(deviceSettingsRoute, { camera })

@@ -1,7 +1,7 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
-import { useActiveDeviceStatusEvents } from '../../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
@@ -15,7 +15,7 @@ import text from '../../../theme/text.module.css'
 import { addThousandsSeparators } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
 import {
-  getPhotoOrVideoRequestProgress,
+  getPhotoOrVideoRequestStatusLabel,
   OnDemandWidget,
 } from '../../../widgets/photo_or_video_requests/on_demand_widget'
 import { weatherStationReadingTexts } from '../../../widgets/remote_weather_station/weather_station_reading_texts'
@@ -57,7 +57,7 @@ interface CameraCardProps {
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
-  const events = useActiveDeviceStatusEvents(id)
+  const events = useActiveStatusEvents(id)
   const additions = useDependency(DeviceCardAdditionsBloc)
   useObservableValue(additions.version)
   const { above, below, button, tap, actions } = additions.of(camera, { events, view, isOpen: isExpanded })
@@ -156,7 +156,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
-  const step = getPhotoOrVideoRequestProgress(camera.onDemandState, useLocalPhotoOrVideoRequestState(camera.id))
+  const step = getPhotoOrVideoRequestStatusLabel(camera.onDemandState, useLocalPhotoOrVideoRequestState(camera.id))
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })

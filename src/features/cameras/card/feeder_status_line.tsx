@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useActiveDeviceStatusEvents } from '../../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
@@ -79,7 +79,7 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   const calibrations = useDependency(CalibrationUseCase)
   const isAsked = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
-  const events = useActiveDeviceStatusEvents(id)
+  const events = useActiveStatusEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])

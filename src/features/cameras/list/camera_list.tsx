@@ -14,7 +14,7 @@ import { PreferenceStore } from '../../../storage/preference_store'
 import { getTextScale } from '../../../theme/text_scale'
 import { listReorderingTexts } from '../../../widgets/sorting/list_reordering_texts'
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
-import { getListItemDropPosition, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
+import { getListItemDropBounds, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
 import { CameraCard } from '../card/camera_card'
 import {
   type DeviceCardLayoutType,
@@ -27,7 +27,7 @@ import { getDeviceCardAdditionsHeightPx } from '../card/device_card_additions_wi
 import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { collapsedDeviceCardIds, expandedDeviceCardIds } from './expanded_cards'
+import { collapsedDeviceCardsPreference, expandedDeviceCardsPreference } from './expanded_cards'
 import { getCameraListRowTitle, useCameraListReordering } from './use_camera_list_reordering'
 import { useGradualRendering } from './use_gradual_rendering'
 
@@ -69,9 +69,9 @@ export function CameraList(props: CameraListProps) {
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
-  const openedByUser = useObservableValue(choices.of(expandedDeviceCardIds))
+  const openedByUser = useObservableValue(choices.of(expandedDeviceCardsPreference))
   const isFolded = useObservableValue(
-    choices.of(collapsedDeviceCardIds),
+    choices.of(collapsedDeviceCardsPreference),
     ids => openId === undefined || ids.includes(openId),
   )
   const opened = useMemo(
@@ -147,12 +147,13 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isListed = (choice: typeof expandedDeviceCardIds) => choices.of(choice).value.includes(id)
-      const isOpen = isListed(expandedDeviceCardIds) || (id === openId && !isListed(collapsedDeviceCardIds))
+      const isListed = (choice: typeof expandedDeviceCardsPreference) => choices.of(choice).value.includes(id)
+      const isOpen =
+        isListed(expandedDeviceCardsPreference) || (id === openId && !isListed(collapsedDeviceCardsPreference))
       justOpened.current = isOpen ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      choices.change(expandedDeviceCardIds, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      choices.change(collapsedDeviceCardIds, ids => (isOpen ? [...without(ids), id] : without(ids)))
+      choices.change(expandedDeviceCardsPreference, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      choices.change(collapsedDeviceCardsPreference, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
     [choices, analytics, openId],
@@ -176,7 +177,9 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(scrollTargetId)
-    choices.change(expandedDeviceCardIds, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
+    choices.change(expandedDeviceCardsPreference, ids =>
+      ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId],
+    )
     inSight.scrollTo(undefined)
   })
   useEffect(
@@ -196,7 +199,7 @@ export function CameraList(props: CameraListProps) {
     return { key: rows[index]?.key ?? '', start: start - topPx, size }
   }
 
-  const landing = sorting && getListItemDropPosition(sorting)
+  const landing = sorting && getListItemDropBounds(sorting)
   return (
     <div
       ref={list}

@@ -3,10 +3,10 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { defineUserPreference } from '../../../storage/preference_store'
 import { maxDevicesForLargePhotos } from './view_modes'
 
-export const expandedDeviceCardIds = defineUserPreference('expand_devices', z.array(z.string()), [])
+export const expandedDeviceCardsPreference = defineUserPreference('expand_devices', z.array(z.string()), [])
 
 /** Devices whose cards would be expanded by default, but which the user has collapsed. */
-export const collapsedDeviceCardIds = defineUserPreference('folded_devices', z.array(z.string()), [])
+export const collapsedDeviceCardsPreference = defineUserPreference('folded_devices', z.array(z.string()), [])
 
 /** With few devices, the newest one is expanded by default, so that new users see its actions. */
 export function getDefaultExpandedDeviceId(cameras: readonly AppCameraModel[]): string | undefined {

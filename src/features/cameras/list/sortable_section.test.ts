@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import {
   type CameraListRow,
-  createCameraGroupSelection,
+  combineCamerasAndGroups,
   createCameraListRows,
 } from '../../../domain/devices/cameras_and_selected_groups'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -12,7 +12,7 @@ const groups = [
   { id: 7, name: 'Creek', devices: ['b', 'a'] },
   { id: 8, name: 'Ridge', devices: ['b', 'c'] },
 ]
-const container = createCameraGroupSelection(cameras, groups, [])
+const container = combineCamerasAndGroups(cameras, groups, [])
 const keysOf = (rows: readonly CameraListRow[], key: string) =>
   findSortableSectionContainingRow(rows, key)?.rows.map(row => row.key)
 

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { LowRemainingPhotoModel } from '../../../cloud/api_calls/low_photos'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
+import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useBackHandler, useDependency, useRouter } from '../../../kernel/page_context'
@@ -100,7 +100,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
 
 /** The next larger plan of a device. Undefined until it's loaded, or if there is none. */
 function useNextPlan(camera: AppCameraModel | undefined): PlanCardModel | undefined {
-  const nextPlans = useDependency(NextLargerPlanUseCase)
+  const nextPlans = useDependency(NextLargerPlanFinder)
   const [found, setFound] = useState<{ readonly id: string; readonly plan: PlanCardModel | undefined }>()
   const id = camera?.id
   const find = useEffectEvent(() => (camera ? nextPlans.find(camera) : undefined))

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useActiveDeviceStatusEvents } from '../../../domain/devices/status_events/use_active_device_status_events'
+import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
@@ -51,7 +51,7 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
-  const events = useActiveDeviceStatusEvents(camera.id)
+  const events = useActiveStatusEvents(camera.id)
   const wasErased = state === 'unclear' && !storageProblemStatusEvents.some(trouble => events.includes(trouble))
   useEffect(() => {
     if (wasErased) close()

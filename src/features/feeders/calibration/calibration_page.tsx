@@ -31,7 +31,7 @@ import { FeedTypeChoiceRow } from './feed_type_choice_row'
 import {
   FeederInstructionPageFrame,
   FeederInstructionView,
-  HopperLevelMeasuringView,
+  HopperMeasurementInProgressView,
 } from './feeder_instruction_page_frame'
 import { createSupportEmailUrl } from './support_mail'
 import { createNoticeDialogArgs, useCalibrationDialogsAndAnalytics } from './use_calibration_dialogs_and_analytics'
@@ -171,7 +171,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       }
     }
     case 'settingEmptyLevel':
-      return { view: <HopperLevelMeasuringView words={texts.emptyLevel.waiting} /> }
+      return { view: <HopperMeasurementInProgressView words={texts.emptyLevel.waiting} /> }
     case 'fillHopper':
       return {
         view: (
@@ -221,7 +221,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       }
     }
     case 'settingFullLevel':
-      return { view: <HopperLevelMeasuringView words={texts.fullLevel.waiting} /> }
+      return { view: <HopperMeasurementInProgressView words={texts.fullLevel.waiting} /> }
     case 'failedSetEmptyLevel':
       return {
         view: (

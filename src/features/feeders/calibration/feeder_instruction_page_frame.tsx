@@ -78,7 +78,7 @@ interface MeasuringProps {
 }
 
 /** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
-export function HopperLevelMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
+export function HopperMeasurementInProgressView({ words }: Pick<MeasuringProps, 'words'>) {
   const isConnectionLost = useObservableValue(useDependency(CalibrationUseCase).isConnectionLost)
   return <WaitingForFeederView words={words} hint={isConnectionLost ? texts.connectionLost : texts.keepClosed} />
 }

@@ -18,7 +18,7 @@ import { FeedTypeChoiceRow } from './feed_type_choice_row'
 import {
   FeederInstructionPageFrame,
   FeederInstructionView,
-  HopperLevelMeasuringView,
+  HopperMeasurementInProgressView,
 } from './feeder_instruction_page_frame'
 import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
@@ -97,7 +97,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       }
     >
       {isStarted ? (
-        <HopperLevelMeasuringView words={texts.refill.waiting} />
+        <HopperMeasurementInProgressView words={texts.refill.waiting} />
       ) : (
         <FeederInstructionView image={HopperFull} title={name} words={texts.refill.text}>
           <FeedTypeChoiceRow feeder={feeder} />

@@ -16,7 +16,7 @@ import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
@@ -42,7 +42,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
-  useBackNavigationTracking(() =>
+  useBackNavigationAnalytics(() =>
     analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)),
   )
   const add = () => {

@@ -19,7 +19,7 @@ import {
   useTodayInFeederTimeZone,
 } from '../../../widgets/feeders/use_feeding_calendar_dots'
 import { Icon } from '../../../widgets/icons/icon'
-import { getNearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
+import { getNearestPageIndex, PagerController } from '../../../widgets/pager/pager_controller'
 import { SwipeablePager } from '../../../widgets/pager/swipeable_pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
@@ -83,7 +83,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const first = useFirstMonth(feeder, today)
   // Page 0 is the calendar's first month. This month is only known once the feeder's setup date has been loaded. Then
   // all page numbers change, so a new controller keeps the current month in view.
-  const controller = useMemo(() => new PageController(countMonthsBetween(first, today)), [first, today])
+  const controller = useMemo(() => new PagerController(countMonthsBetween(first, today)), [first, today])
   const page = useObservableValue(controller.position, getNearestPageIndex)
   const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })

@@ -6,7 +6,7 @@ import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingTimeRoute } from '../feeders_routes'
 import styles from './feeding_program_name_page.module.css'
@@ -18,7 +18,7 @@ export default function FeedingProgramNamePage({ argument: { camera } }: PagePro
   const analytics = useDependency(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useBackNavigationTracking(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
+  useBackNavigationAnalytics(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return

@@ -12,11 +12,11 @@ import { FeedFormatter } from '../../../utils/units'
 import { BarChart } from '../../../widgets/charts/bar_chart'
 import { ChartCard } from '../../../widgets/charts/chart_card'
 import { ChartPager } from '../../../widgets/charts/chart_pager'
-import { ChartPeriodHeader } from '../../../widgets/charts/chart_period_header'
+import { ChartPeriodSelector } from '../../../widgets/charts/chart_period_selector'
 import { calculateRunningTotals, getRainOrFeedAxisRange } from '../../../widgets/charts/chart_scale'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PageController } from '../../../widgets/pager/page_controller'
+import { PagerController } from '../../../widgets/pager/pager_controller'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import type { FeederPageArgs } from '../feeders_routes'
 import { feedersTexts } from '../feeders_texts'
@@ -41,7 +41,7 @@ const ranges: Readonly<Record<TrackerType, string>> = {
 export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederPageArgs>) {
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const [controller] = useState(() => new PageController())
+  const [controller] = useState(() => new PagerController())
   useEffect(() => void bloc.load(), [bloc])
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
@@ -54,7 +54,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />}>
       <DaysLeft />
-      <ChartPeriodHeader
+      <ChartPeriodSelector
         bloc={bloc.usage}
         controller={controller}
         onDatePicked={day => track('Homepage_DatePicker', day ? 'Ok' : 'Cancel')}

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { defineApiCall } from '../../../cloud/api_call'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
-import { createListSchema, createOptionalSchema } from '../../../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema } from '../../../models/json_schemas'
 import {
   type AwsCredentials,
   createAwsSignature,
@@ -17,13 +17,13 @@ const ChannelModel = z.object({
   ChannelInfo: createOptionalSchema(z.object({ ChannelARN: createOptionalSchema(z.string()) })),
 })
 const EndpointModel = z.object({ Protocol: z.string(), ResourceEndpoint: z.string() })
-const EndpointsModel = z.object({ ResourceEndpointList: createListSchema(EndpointModel, 'signaling endpoint') })
+const EndpointsModel = z.object({ ResourceEndpointList: createLenientListSchema(EndpointModel, 'signaling endpoint') })
 const IceServerModel = z.object({
   Uris: z.array(z.string()),
   Username: createOptionalSchema(z.string()),
   Password: createOptionalSchema(z.string()),
 })
-const IceServersModel = z.object({ IceServerList: createListSchema(IceServerModel, 'relay') })
+const IceServersModel = z.object({ IceServerList: createLenientListSchema(IceServerModel, 'relay') })
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
 export interface SignalingChannelEndpoints {

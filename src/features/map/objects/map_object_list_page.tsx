@@ -1,6 +1,6 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { MapObjects } from '../../../cloud/api_calls/map_markers_lines_and_areas'
+import type { MarkersAndMapShapes } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -58,7 +58,7 @@ export default function MapObjectListPage({
   }
   const rows = <T extends { readonly markerId: string }>(
     tab: Tab,
-    pick: (all: MapObjects) => readonly T[],
+    pick: (all: MarkersAndMapShapes) => readonly T[],
     row: (object: T) => ReactNode,
   ) => ({
     key: tab,
@@ -86,7 +86,7 @@ export default function MapObjectListPage({
       </LoadableRowsView>
     ),
   })
-  const toolsOf = (kind: MapShapeKind) => (all: MapObjects) =>
+  const toolsOf = (kind: MapShapeKind) => (all: MarkersAndMapShapes) =>
     all.mapTools.filter(tool => getMapShapeKind(tool) === kind)
   const toolRow = (tool: MapShape) => <ToolRow tool={tool} onOpen={() => close({ kind: 'tool', tool })} />
   const contents = {
@@ -106,8 +106,10 @@ export default function MapObjectListPage({
   )
 }
 
-const mapLoadable = <T,>({ data, ...rest }: Loadable<MapObjects>, pick: (all: MapObjects) => readonly T[]) =>
-  ({ ...rest, data: data && pick(data) }) as Loadable<readonly T[]>
+const mapLoadable = <T,>(
+  { data, ...rest }: Loadable<MarkersAndMapShapes>,
+  pick: (all: MarkersAndMapShapes) => readonly T[],
+) => ({ ...rest, data: data && pick(data) }) as Loadable<readonly T[]>
 
 function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly onOpen: () => void }) {
   const { subtype } = parseMarkerKind(marker.category)

@@ -23,7 +23,7 @@ import { mapShapeTexts as texts } from './map_shape_texts'
 import { MapObjectChangedElsewhereError } from './marker_form_bloc'
 import tiles from './marker_kind_picker.module.css'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValueRow, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts } from './objects_texts'
 import { ColorSwatch, SoilPropertiesView } from './soils_view'
@@ -156,7 +156,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
             onValue={name => form.change({ name })}
           />
           <KindOrColor form={form} />
-          <LabeledValue
+          <LabeledValueRow
             label={kind === 'area' ? texts.area : texts.length}
             value={formatMapShapeSize(kind, shape, system)}
           />

@@ -14,7 +14,7 @@ import { formatMapShapeSize, getMapShapeAcres } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { removeSecondsFromLocalTime } from './marker_draft'
 import { getDrivingDirectionsUrl } from './marker_sheet'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValueRow, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import { mapObjectTexts } from './objects_texts'
 import type { MapAreaSoilsBloc } from './soils_bloc'
 import { SaveSoilAreaButton, SoilPropertiesView, SoilsView } from './soils_view'
@@ -127,13 +127,13 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
         )}
       </MapObjectSheetTitle>
       <MapObjectLoadErrorMessage details={details} />
-      <LabeledValue
+      <LabeledValueRow
         label={kind === 'area' ? texts.area : texts.length}
         value={formatMapShapeSize(kind, tool.shape, system)}
       />
-      <LabeledValue label={mapObjectTexts.story} value={tool.advancedInfo?.story} />
+      <LabeledValueRow label={mapObjectTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (
-        <LabeledValue
+        <LabeledValueRow
           label={mapObjectTexts.date}
           value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
         />

@@ -107,13 +107,13 @@ export function createDraftFromSavedMarker(marker: MarkerModel): MarkerDraft {
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
     weapon: info?.weaponUsed === 'none' ? undefined : info?.weaponUsed,
-    photos: (info?.imageInfo ?? []).map(createMarkerPhotoFromImage),
+    photos: (info?.imageInfo ?? []).map(createMarkerPhotoFromServerImage),
     weather: marker.weatherInfo,
     rain: { start: dateIn(rain?.startDate) ?? defaults.rain.start, end: dateIn(rain?.endDate) ?? defaults.rain.end },
   }
 }
 
-export const createMarkerPhotoFromImage = (image: MarkerImageModel): MarkerPhoto => ({
+export const createMarkerPhotoFromServerImage = (image: MarkerImageModel): MarkerPhoto => ({
   key: image.imageId,
   url: image.thumbnailPreSignedURL ?? image.imagePreSignedURL ?? '',
   image,

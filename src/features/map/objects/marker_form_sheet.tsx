@@ -35,7 +35,7 @@ import { MarkerKindPicker } from './marker_kind_picker'
 import { MarkerPhotoList } from './marker_photo_list'
 import { MarkerFormWeatherSection } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValueRow, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { getMarkerDateFieldLabel, mapObjectTexts as texts } from './objects_texts'
 import { useConfirmFormClose } from './use_confirm_form_close'
@@ -185,12 +185,12 @@ function Place({ form }: FormProps) {
     work.toggleMoving()
   }
   const line = (
-    <LabeledValue label={texts.coordinates} value={place && formatCoordinates(place)}>
+    <LabeledValueRow label={texts.coordinates} value={place && formatCoordinates(place)}>
       <span>
         {savedMarker && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
         <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
       </span>
-    </LabeledValue>
+    </LabeledValueRow>
   )
   if (form.source === 'coordinate') {
     const faults = findInvalidCoordinates(draft)

@@ -5,7 +5,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
-import { makeShareablePhoto } from '../../../media/shareable_photo'
+import { resizePhotoAndRemoveMetadata } from '../../../media/resize_photo_and_remove_metadata'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { type MarkerPhoto, maxMarkerPhotos } from './marker_draft'
@@ -32,7 +32,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   const redrawn: File[] = []
   for (const file of files) {
     try {
-      redrawn.push(await makeShareablePhoto(file))
+      redrawn.push(await resizePhotoAndRemoveMetadata(file))
     } catch (error) {
       AppLogger.d(`A photo of a marker can't be read: ${error}`)
     }

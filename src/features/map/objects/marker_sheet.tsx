@@ -9,13 +9,17 @@ import text from '../../../theme/text.module.css'
 import { formatMapObjectDateTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
-import { createMarkerPhotoFromImage, getVisibleMarkerFormFields, removeSecondsFromLocalTime } from './marker_draft'
+import {
+  createMarkerPhotoFromServerImage,
+  getVisibleMarkerFormFields,
+  removeSecondsFromLocalTime,
+} from './marker_draft'
 import { trackMarkerAnalyticsEvent } from './marker_events'
 import { MarkerPhotoList } from './marker_photo_list'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
+import { LabeledValueRow, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { getMarkerDateFieldLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
@@ -43,7 +47,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const fields = getVisibleMarkerFormFields({ type, subtype })
   const observedAt = removeSecondsFromLocalTime(info?.observedDate)
   const track = (event: string) => trackMarkerAnalyticsEvent(analytics, event, marker)
-  const photos = (info?.imageInfo ?? []).map(createMarkerPhotoFromImage).filter(({ url }) => url !== '')
+  const photos = (info?.imageInfo ?? []).map(createMarkerPhotoFromServerImage).filter(({ url }) => url !== '')
   // Shows only the values that this kind of marker can have. For example, a harvest that was changed into a sighting
   // still has measurements, but they aren't shown.
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
@@ -112,7 +116,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             )}
           </MapObjectSheetTitle>
           <MapObjectLoadErrorMessage details={details} />
-          <LabeledValue label={texts.coordinates} value={formatCoordinates(getMarkerCoordinates(marker))}>
+          <LabeledValueRow label={texts.coordinates} value={formatCoordinates(getMarkerCoordinates(marker))}>
             <IconButton
               icon={Copy}
               aria-label={texts.copyCoordinates}
@@ -121,10 +125,10 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
                 void copy(getMarkerCoordinates(marker))
               }}
             />
-          </LabeledValue>
-          <LabeledValue label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
+          </LabeledValueRow>
+          <LabeledValueRow label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <LabeledValue
+            <LabeledValueRow
               label={getMarkerDateFieldLabel(type)}
               value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
             />
@@ -145,8 +149,8 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               isDisabled={!hasDetails}
               onOpen={() => track('Map Marker_View_Advance')}
             >
-              <LabeledValue label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
-              <LabeledValue label={texts.weapon} value={weapon} />
+              <LabeledValueRow label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
+              <LabeledValueRow label={texts.weapon} value={weapon} />
               {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} observedAt={observedAt} />}
             </MoreMarkerDetailsSection>
           )}

@@ -75,7 +75,7 @@ interface LabeledValueProps {
 }
 
 /** A value with its label. Renders nothing without a value. */
-export function LabeledValue({ label, value, children }: LabeledValueProps) {
+export function LabeledValueRow({ label, value, children }: LabeledValueProps) {
   if (value === undefined || value === '') return null
   return (
     <div className={styles.line}>

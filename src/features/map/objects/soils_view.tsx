@@ -12,9 +12,9 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useStartMapPresenceCheck } from '../use_start_map_presence_check'
+import { useStartMapPagePresenceCheck } from '../use_start_map_page_presence_check'
 import { mapShapeTexts as texts } from './map_shape_texts'
-import { LabeledValue } from './object_sheet'
+import { LabeledValueRow } from './object_sheet'
 import styles from './object_sheet.module.css'
 import type { MapAreaSoilsBloc } from './soils_bloc'
 
@@ -49,7 +49,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
       </header>
       {chosen ? (
         <>
-          <LabeledValue label={texts.area} value={shareText(chosen)} />
+          <LabeledValueRow label={texts.area} value={shareText(chosen)} />
           <SoilPropertiesView soil={chosen} />
         </>
       ) : (
@@ -87,7 +87,7 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useStartMapPresenceCheck()
+  const rememberPlace = useStartMapPagePresenceCheck()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()
@@ -148,6 +148,6 @@ export function SoilPropertiesView({ soil, isNamed = false }: SoilPropertiesProp
     drainageClassWet: soil.drainageClassWettestComponent,
   }
   return Object.entries(values).map(([key, value]) => (
-    <LabeledValue key={key} label={texts.soil[key as keyof typeof values]} value={value} />
+    <LabeledValueRow key={key} label={texts.soil[key as keyof typeof values]} value={value} />
   ))
 }

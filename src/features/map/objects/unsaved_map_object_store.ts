@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../../kernel/scope'
-import { createListSchema, createOptionalSchema, parseObjectWithSchema } from '../../../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema, parseObjectWithSchema } from '../../../models/json_schemas'
 import { MapShape, type MapShapeSubtype } from '../../../models/map_objects/map_shape'
 import { MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { MarkerImageModel } from '../../../models/map_objects/marker_photo_model'
@@ -10,7 +10,7 @@ import { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_i
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { serializeMapShapeForStorage, serializeMarkerForStorage } from './data/stored_objects'
 import { type MapDrawingType, mapDrawingTypes, savableMapShapeTypes, type UnsavedMapShape } from './map_shape_form_bloc'
-import { createMarkerPhotoFromImage, type MarkerPhoto } from './marker_draft'
+import { createMarkerPhotoFromServerImage, type MarkerPhoto } from './marker_draft'
 import { markerPlacementMethods, type UnsavedMarker } from './marker_form_bloc'
 
 /** A line, an area or a measurement that isn't finished. */
@@ -51,7 +51,7 @@ const MarkerRecord = z.object({
     rain: z.object({ start: z.string(), end: z.string() }),
     photos: z.array(z.object({ key: z.string(), image: createOptionalSchema(MarkerImageModel) })),
   }),
-  attempts: createListSchema(MarkerModel, 'marker that was sent'),
+  attempts: createLenientListSchema(MarkerModel, 'marker that was sent'),
 })
 
 const ToolRecord = z.object({
@@ -67,7 +67,7 @@ const ToolRecord = z.object({
       z.transform(subtype => subtype as MapShapeSubtype),
     ),
   }),
-  attempts: createListSchema(MapShape, 'map tool that was sent'),
+  attempts: createLenientListSchema(MapShape, 'map tool that was sent'),
 })
 
 const DrawingRecord = z.object({
@@ -155,7 +155,7 @@ export class UnsavedMapObjectStore {
     } catch (error) {
       AppLogger.d(`A stored photo of a marker can't be loaded: ${error}`)
     }
-    return image ? [{ ...createMarkerPhotoFromImage(image), key }] : []
+    return image ? [{ ...createMarkerPhotoFromServerImage(image), key }] : []
   }
 }
 

@@ -8,7 +8,7 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
-import { sampleDevice as device } from '../../../testing/sample_device'
+import { sampleDeviceActivation as device } from '../../../testing/sample_device_activation'
 import { ActivationUseCase } from './activation_use_case'
 import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 

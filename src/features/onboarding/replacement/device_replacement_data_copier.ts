@@ -17,7 +17,7 @@ import { Poller } from '../../../kernel/poller'
 import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
-  canCopySettingsToNewDevice,
+  canStartSettingsTransfer,
   type DeviceReplacementRecord,
   type DeviceReplacementStepResults,
   hasDeviceReplacementEnded,
@@ -136,7 +136,7 @@ export class DeviceReplacementDataCopier {
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialDeviceSettingsStore).capture(id, record, await this.#deviceOf(newDevice))
-      if (canCopySettingsToNewDevice(record)) await this.#copy(id, record)
+      if (canStartSettingsTransfer(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
       if (isRefusedForGood(error)) return 'done'

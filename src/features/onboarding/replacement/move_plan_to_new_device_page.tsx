@@ -24,7 +24,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
+import { CenteredLoadingSpinner } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
 import {
   openLiveViewOffer,
@@ -193,7 +193,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
           analytics.track('Import Plan_Error_Try Again')
           void plans.load(oldDevice)
         }}
-        skeleton={<LoadingView />}
+        skeleton={<CenteredLoadingSpinner />}
       >
         {({ plan }) => (
           <div className={styles.page}>

@@ -9,7 +9,7 @@ import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -38,7 +38,7 @@ export default function ReplaceDevicePage({
   })
 
   const [hasFailed, setHasFailed] = useState(false)
-  useBackNavigationTracking(() => analytics.track(hasFailed ? 'Replace Device_Error_Back' : 'Replace Device_Back'))
+  useBackNavigationAnalytics(() => analytics.track(hasFailed ? 'Replace Device_Error_Back' : 'Replace Device_Back'))
 
   const choose = async ({ physicalDeviceIdentifier, deviceModel: model, name }: CameraModel) => {
     const replaced = { physicalDeviceIdentifier, model, name }

@@ -14,7 +14,7 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { getDeviceReplacementPaymentEventNames, getLiveViewSelectionState } from '../purchase_events'
+import { getLiveViewSelectionState, getPaymentCardUpdateEventNames } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -145,7 +145,7 @@ export class DeviceReplacementAnalyticsUseCase implements OverridingPurchaseAnal
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean {
     const isCounted = isResumedDeviceSetup(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
-    for (const name of getDeviceReplacementPaymentEventNames(step)) this.#send(name)
+    for (const name of getPaymentCardUpdateEventNames(step)) this.#send(name)
     return true
   }
 

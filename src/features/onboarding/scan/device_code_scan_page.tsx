@@ -10,7 +10,7 @@ import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
@@ -67,7 +67,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
   useEffect(() => {
     if (problem === 'invalidImei') analytics.track('codeRefused')
   }, [problem, analytics])
-  useBackNavigationTracking(() => analytics.track('scanLeft'))
+  useBackNavigationAnalytics(() => analytics.track('scanLeft'))
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? getQrReaderLoadProblem(readerState, isLate) : undefined)

@@ -6,7 +6,7 @@ import type { ActivationModel } from '../../../models/camera/device_activation_m
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { getInvalidImeiSupportEventNames } from '../onboarding_events'
@@ -33,7 +33,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const [problem, setProblem] = useState<ImeiCheckProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
-  useBackNavigationTracking(() => analytics.track('typingLeft'))
+  useBackNavigationAnalytics(() => analytics.track('typingLeft'))
 
   const check = async (event: SubmitEvent) => {
     event.preventDefault()

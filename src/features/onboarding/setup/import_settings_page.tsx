@@ -9,10 +9,13 @@ import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
+import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
+import {
+  CenteredLoadingSpinner,
+  PlaceholderWidget,
+} from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { DeviceSetupPageArgs } from '../onboarding_routes'
@@ -49,7 +52,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   })
   const track = (event: string) =>
     analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(camera.model) })
-  useBackNavigationTracking(() => track('back'))
+  useBackNavigationAnalytics(() => track('back'))
   const retry = () => {
     onboarding.track('importRetried')
     void load()
@@ -76,7 +79,13 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   }
   return (
     <PageFrame title={texts.title}>
-      <LoadableView value={choice} failed={texts.failed} failedIcon={Camera} onRetry={retry} skeleton={<LoadingView />}>
+      <LoadableView
+        value={choice}
+        failed={texts.failed}
+        failedIcon={Camera}
+        onRetry={retry}
+        skeleton={<CenteredLoadingSpinner />}
+      >
         {({ target, sources }) =>
           sources.length === 0 ? (
             <PlaceholderWidget image={Camera} title={texts.none} message={texts.noneHint} />

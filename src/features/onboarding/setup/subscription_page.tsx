@@ -15,7 +15,10 @@ import text from '../../../theme/text.module.css'
 import { addThousandsSeparators } from '../../../utils/text'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
+import {
+  CenteredLoadingSpinner,
+  PlaceholderWidget,
+} from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanChangePage, openUnlimitedPlanPromo } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
@@ -108,7 +111,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
           analytics.track('planRetried')
           void bloc.load()
         }}
-        skeleton={<LoadingView />}
+        skeleton={<CenteredLoadingSpinner />}
       >
         {data => (
           <div className={styles.page}>

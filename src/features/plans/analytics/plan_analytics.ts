@@ -20,7 +20,7 @@ import type {
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
-import { hasLiveViewWithNewPlan } from '../receipt/has_live_view_with_new_plan'
+import { hasLiveViewAfterPurchase } from '../receipt/has_live_view_after_purchase'
 import { getPaymentCardChangeEventNames, getPaymentCardPromptEventNames } from './payment_card_events'
 import {
   getLiveViewPurchaseEventName,
@@ -177,7 +177,7 @@ export class PlanAnalytics {
     const { plan: card, cameras, cameraPlanAction: action } = args
     this.trackStep({ camera: cameras[0], action }, step, {
       card,
-      hasLiveView: hasLiveViewWithNewPlan(args),
+      hasLiveView: hasLiveViewAfterPurchase(args),
       isCodeAccepted,
     })
   }
@@ -190,7 +190,7 @@ export class PlanAnalytics {
       this.trackStep({ camera: cameras[0], action: 'upgrade' }, 'Upgrade Inprogress_Cancel', { card })
       return
     }
-    const hasLiveView = hasLiveViewWithNewPlan(args)
+    const hasLiveView = hasLiveViewAfterPurchase(args)
     if (this.purchases.reporter?.reportStep(`Load Receipt Error_${step}`, { card, hasLiveView })) return
     if (cameraPlanAction === 'subscribe') {
       const choice = hasLiveView ? ' and Live view Selected' : '_with Live view not Selected'
@@ -209,13 +209,13 @@ export class PlanAnalytics {
    */
   trackRefusedCard(args: ReceiptArgumentsModel, choice: PaymentErrorPageResult): void {
     const plan =
-      args.kind === 'plan' ? { card: args.plan, hasLiveView: hasLiveViewWithNewPlan(args) } : { hasLiveView: true }
+      args.kind === 'plan' ? { card: args.plan, hasLiveView: hasLiveViewAfterPurchase(args) } : { hasLiveView: true }
     this.purchases.reporter?.reportStep(choice === 'tryAgain' ? 'Failed_Try Again' : 'Failed_Update Card', plan)
   }
 
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
     if (args.cameraPlanAction !== 'subscribe') return
-    this.track(getMemoryCardFormattingEventName(args.plan, hasLiveViewWithNewPlan(args), answer), args.cameras[0])
+    this.track(getMemoryCardFormattingEventName(args.plan, hasLiveViewAfterPurchase(args), answer), args.cameras[0])
   }
 
   trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEventNameSuffix, packageCount = 1): void {

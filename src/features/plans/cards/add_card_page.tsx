@@ -9,8 +9,8 @@ import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import {
+  CenteredLoadingSpinner,
   createTryAgainAction,
-  LoadingView,
   PlaceholderWidget,
   useIsOffline,
 } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -49,7 +49,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
               />
             ) : (
               <>
-                <LoadingView />
+                <CenteredLoadingSpinner />
                 {state === 'saving' && (
                   <p className={`${styles.saving} ${text.bodyLarge}`} role="status">
                     {texts.savingCard}

@@ -2,9 +2,9 @@ import { Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import {
+  canSelectPlan,
   getYearlyBillingSavingPercent,
   isCurrentPlan,
-  isPlanAvailable,
   isPlanUpgrade,
 } from '../../../domain/plans/offered_plans'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
@@ -61,7 +61,7 @@ export default function AvailablePlansPage({
   const canAddLiveView = canHaveLiveView && (hasLiveView || isPlanUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
   const isOtherPlan = card && !isCurrentPlan(card, present)
-  const canContinue = isOtherPlan ? isPlanAvailable(card) : canHaveLiveView && includesLiveView !== hasLiveView
+  const canContinue = isOtherPlan ? canSelectPlan(card) : canHaveLiveView && includesLiveView !== hasLiveView
 
   const choose = (each: PlanCardModel) => {
     const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'

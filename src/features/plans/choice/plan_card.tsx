@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { getPlanPricePerMonth, isPlanAvailable } from '../../../domain/plans/offered_plans'
+import { canSelectPlan, getPlanPricePerMonth } from '../../../domain/plans/offered_plans'
 import {
   calculatePriceWithVat,
   displayPrice,
@@ -33,7 +33,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
       htmlFor={id}
       className={styles.card}
       data-chosen={isChosen}
-      data-closed={!isPlanAvailable(card)}
+      data-closed={!canSelectPlan(card)}
       data-testid={`plan_${plan.id}_${duration}`}
     >
       <span className={styles.what}>
@@ -60,7 +60,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
         name="plan"
         className={marks.radio}
         checked={isChosen}
-        disabled={!isPlanAvailable(card)}
+        disabled={!canSelectPlan(card)}
         onChange={onChoose}
       />
     </label>

@@ -1,6 +1,6 @@
 import { Check, PauseCircle, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { getPlanCardBadge, isCurrentPlan, isPlanAvailable } from '../../../domain/plans/offered_plans'
+import { canSelectPlan, getPlanCardBadge, isCurrentPlan } from '../../../domain/plans/offered_plans'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -101,14 +101,14 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
               key={`${card.id} ${card.duration}`}
               className={styles.option}
               data-chosen={isChosen}
-              data-closed={!isPlanAvailable(card)}
+              data-closed={!canSelectPlan(card)}
               data-testid={`plan_${card.id}_${card.duration}`}
             >
               <input
                 type="radio"
                 name="plan"
                 checked={isChosen}
-                disabled={!isPlanAvailable(card)}
+                disabled={!canSelectPlan(card)}
                 onChange={() => onChoose(card)}
               />
               <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>

@@ -12,7 +12,7 @@ import { hasPermission } from '../../../models/camera/device_access_rights'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute } from '../plans_routes'
+import { planChangeRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
@@ -65,7 +65,7 @@ export function NewDesignDevicePlanView(props: DevicePlanProps) {
               {actions.isPaused && (
                 <Button
                   look="outlined"
-                  onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
+                  onClick={() => void router.push(planChangeRoute, { camera, action: 'changeSuspendedPlan' })}
                 >
                   {texts.changeSuspendedPlan}
                 </Button>

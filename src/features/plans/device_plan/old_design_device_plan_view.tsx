@@ -5,7 +5,7 @@ import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
-import { cameraPlanActionsRoute } from '../plans_routes'
+import { planChangeRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import type { DevicePlanProps } from './device_plan_props'
 import { ImeiAndSimNumbersSection } from './imei_and_sim_numbers_section'
@@ -52,7 +52,7 @@ function PlanActionRows({ camera, plan }: DevicePlanProps) {
         <LinkRow
           icon={Repeat}
           name={texts.changeSuspendedPlan}
-          onOpen={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
+          onOpen={() => void router.push(planChangeRoute, { camera, action: 'changeSuspendedPlan' })}
           testId="plan_change_suspended"
         />
       )}

@@ -31,8 +31,8 @@ import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import {
+  CenteredLoadingSpinner,
   createTryAgainAction,
-  LoadingView,
   PlaceholderWidget,
 } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
@@ -94,7 +94,7 @@ export default function PlansPage() {
             action={createTryAgainAction(() => void bloc.refresh())}
           />
         ) : (
-          <LoadingView />
+          <CenteredLoadingSpinner />
         )}
       </PageFrame>
     )

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { additionalMediaAutoBuyPreference } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
+import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
 import { createAdditionalMediaPurchaseReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -12,10 +12,10 @@ import { PreferenceStore } from '../../../storage/preference_store'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
-  cameraPlanActionsRoute,
   type PlanLimitExceededPageArgs,
   type PlanLimitExceededPageResult,
   type PlanPurchasePageResult,
+  planChangeRoute,
   subscriptionReceiptRoute,
 } from '../plans_routes'
 import { LimitDialog } from './limit_dialog'
@@ -78,15 +78,12 @@ export class PlanLimitExceededBloc {
   async #offerPlan(): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera } = this.args
     const feedback = this.get(Feedback)
-    const next = await feedback.whileLoading(this.get(NextLargerPlanUseCase).find(camera)).catch(() => undefined)
+    const next = await feedback.whileLoading(this.get(NextLargerPlanFinder).find(camera)).catch(() => undefined)
     if (this.#isClosed) return undefined
     const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
     if (!choice) return undefined
     const planCard = choice === 'next' ? next : undefined
-    return this.#isDone(
-      await this.get(Router).push(cameraPlanActionsRoute, { camera, action: 'upgrade', planCard }),
-      'again',
-    )
+    return this.#isDone(await this.get(Router).push(planChangeRoute, { camera, action: 'upgrade', planCard }), 'again')
   }
 
   async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitExceededPageResult | undefined> {
@@ -116,7 +113,7 @@ export class PlanLimitExceededBloc {
     track(events[choice?.what ?? 'cancel'])
     if (!choice) return undefined
     const router = this.get(Router)
-    const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source })
+    const hasCard = await router.push(planChangeRoute, { camera, action: 'checkCard', source })
     if (!hasCard) return undefined
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined

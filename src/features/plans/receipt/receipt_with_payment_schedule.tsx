@@ -19,7 +19,7 @@ import { formatMoney } from '../../../utils/money'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { hasLiveViewWithNewPlan } from './has_live_view_with_new_plan'
+import { hasLiveViewAfterPurchase } from './has_live_view_after_purchase'
 import styles from './receipt.module.css'
 import { canApplyPromoCodeToPurchase, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
@@ -101,7 +101,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
             items={getScheduledPayments({
               receipt,
               card: plan,
-              includesLiveView: plan.liveView !== undefined && hasLiveViewWithNewPlan(args),
+              includesLiveView: plan.liveView !== undefined && hasLiveViewAfterPurchase(args),
               startDate,
             })}
             money={money}

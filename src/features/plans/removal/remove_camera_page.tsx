@@ -21,7 +21,7 @@ import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { usePlanActions } from '../device_plan/use_plan_actions'
-import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
+import { type CameraPlanInfoPageArgs, offboardingSurveyRoute, planChangeRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { getDeviceOffboardingReasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
@@ -115,10 +115,7 @@ export default function RemoveCameraPage({
           <p className={text.bodyLarge}>{texts.removeInstead[hasSmallerPlans ? 'camera' : 'other']}</p>
           <div className={styles.ways}>
             {hasSmallerPlans && (
-              <Button
-                look="outlined"
-                onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
-              >
+              <Button look="outlined" onClick={() => void router.push(planChangeRoute, { camera, action: 'update' })}>
                 {texts.changePlan}
               </Button>
             )}

@@ -2,7 +2,7 @@ import type { ApiCall } from '../../../../cloud/api_call'
 import {
   deleteMapObject,
   filterMapObjects,
-  type MapObjects,
+  type MarkersAndMapShapes,
 } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
 import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
@@ -30,7 +30,7 @@ interface Kind<T extends MapObject> {
   /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
   readonly traitsOf: (object: T) => MapObjectIdentifyingFields
-  readonly listOf: (all: MapObjects) => readonly T[]
+  readonly listOf: (all: MarkersAndMapShapes) => readonly T[]
   readonly toRecord: (object: T) => Readonly<Record<string, unknown>>
   readonly fromRecord: (record: unknown) => T | undefined
 }

@@ -22,7 +22,7 @@ import {
   filterMapObjects,
   getMapLineOrArea,
   getMarker,
-  type MapObjects,
+  type MarkersAndMapShapes,
   updateMapTool,
   updateMarker,
 } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
@@ -171,7 +171,7 @@ export class MapObjectsUseCase {
   }
 
   /** Loads the objects that match a filter, without changing the current lists. */
-  async loadMatching(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
+  async loadMatching(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MarkersAndMapShapes> {
     const allowedFilter = await this.#withoutDisabled(filter)
     const isEmpty = isMapObjectsFilterEmpty(allowedFilter) || allowedFilter.categories.length === 0
     return isEmpty ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(allowedFilter), { signal })
@@ -181,7 +181,7 @@ export class MapObjectsUseCase {
    * Returns the objects on this phone that match a filter. Undefined if no objects are stored, or if the filter
    * contains a date: stored objects have no creation date.
    */
-  storedMatching({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
+  storedMatching({ categories, from, to }: MapObjectsFilter): MarkersAndMapShapes | undefined {
     const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
     if (from || to || markers.length + mapTools.length === 0) return undefined
     const matchesCategories = ({ category }: { readonly category: string }) =>

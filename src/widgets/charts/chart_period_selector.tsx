@@ -5,17 +5,17 @@ import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import { convertTrackerToCalendarType } from '../../utils/tracker_and_calendar_periods'
-import type { PageController } from '../pager/page_controller'
+import type { PagerController } from '../pager/pager_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
 import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
 import type { CalendarBloc } from './calendar_bloc'
-import styles from './chart_period_header.module.css'
+import styles from './chart_period_selector.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
   /** Pass the same controller to `ChartPager`, so that the header and the charts show the same period. */
-  readonly controller: PageController
+  readonly controller: PagerController
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Gets undefined if the user closes the calendar without a choice. */
   readonly onDatePicked?: (day: Temporal.PlainDate | undefined) => void
@@ -24,7 +24,7 @@ interface PeriodHeaderProps {
 }
 
 /** Selects the length of the period that the charts below show, and the period itself. */
-export function ChartPeriodHeader(props: PeriodHeaderProps) {
+export function ChartPeriodSelector(props: PeriodHeaderProps) {
   const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useDependency(Feedback)
   const pages = useObservableValue(bloc.pages)

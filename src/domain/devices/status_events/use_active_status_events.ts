@@ -6,7 +6,7 @@ import { BreadCrumbProvider } from './bread_crumb_provider'
 const none: readonly ChangedEvent[] = []
 
 /** The status events of a device that the user should currently see, such as a full memory card or new firmware. */
-export function useActiveDeviceStatusEvents(id: string): readonly ChangedEvent[] {
+export function useActiveStatusEvents(id: string): readonly ChangedEvent[] {
   const crumbs = useDependency(BreadCrumbProvider)
   return useObservableValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
 }

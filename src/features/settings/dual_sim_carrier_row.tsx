@@ -6,7 +6,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { useDeviceSettingsContext } from './use_setting'
 
 /** The carrier of a camera with two SIM cards, and a button to switch to the other card. */
-export function CarrierRow() {
+export function DualSimCarrierRow() {
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
   const { camera } = useDeviceSettingsContext()

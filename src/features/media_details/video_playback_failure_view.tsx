@@ -32,7 +32,7 @@ interface FailedVideoProps {
  * Shown if a video can't be played. If the video exists on the server, the app downloads and converts it, then tries to
  * play it again. If that fails, too, the user can only share the file.
  */
-export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
+export function VideoPlaybackFailureView({ item, wasRefused, onTryAgain }: FailedVideoProps) {
   const bloc = useDependency(ConvertVideoBloc)
   const conversion = useObservableValue(bloc.conversions).get(item.imageGuid)
   const exists = useExists(getVideoUrl(item) ?? '', wasRefused)

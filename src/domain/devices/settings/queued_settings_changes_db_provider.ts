@@ -4,7 +4,7 @@ import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type DeviceDetailsChange, deviceDetailsChangeSchema } from '../device_details_change_use_case'
+import { type ChangedDeviceDetails, changedDeviceDetailsSchema } from '../device_details_change_use_case'
 import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 
@@ -34,12 +34,12 @@ export interface QueuedSettingsChange {
 }
 
 export interface QueuedDeviceDetailsChange {
-  readonly change: DeviceDetailsChange
+  readonly change: ChangedDeviceDetails
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
    * values later, somebody else has changed the device's data.
    */
-  readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
+  readonly seen: Readonly<Record<string, readonly ChangedDeviceDetails[]>>
 }
 
 const StoredChange = z.object({
@@ -50,15 +50,15 @@ const StoredChange = z.object({
   change: z.record(z.string(), z.unknown()),
   seen: createOptionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
   record: createOptionalSchema(
-    z.object({ change: deviceDetailsChangeSchema, seen: z.record(z.string(), z.array(deviceDetailsChangeSchema)) }),
+    z.object({ change: changedDeviceDetailsSchema, seen: z.record(z.string(), z.array(changedDeviceDetailsSchema)) }),
   ),
   isCopy: z.boolean(),
   sentAtMs: createOptionalSchema(z.number()),
 })
 
 /** Stores the user's changes until the server has them. */
-export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
-  static readonly provided = provideInHomeScope(get => new SettingsChangesDbProvider(get(KeyValueStore)))
+export class QueuedSettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
+  static readonly provided = provideInHomeScope(get => new QueuedSettingsChangesDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'SettingsChangesDb', StoredChange)

@@ -22,7 +22,7 @@ import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
 import { requestMediaOrOfferHigherLimit } from '../plans/plans_api'
 import styles from './high_quality_media_request_status_view.module.css'
-import { panoramaRequestMenuTexts as texts } from './panorama_media_request_menu_texts'
+import { panoramaRequestMenuTexts as texts } from './panorama_capture_request_menu_texts'
 import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
 
 const zoneTypes = [
@@ -38,7 +38,7 @@ const zoneTypes = [
  * A menu to request a new photo or video from the panorama's camera, either in all directions or only in the visible
  * one.
  */
-export function PanoramaMediaRequestMenu({ item }: { readonly item: GalleryItemModel }) {
+export function PanoramaCaptureRequestMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item
   const model = modelFromCode(device?.deviceType?.model)
   if (!device || imageSource !== 'device' || !isPanorama(item) || !supportsOnDemand(model)) return null

@@ -11,7 +11,7 @@ const maxScrolledPages = 3
  * follow the finger, subscribe to `position`. If you only need the current page, read `position` through
  * `getNearestPageIndex`.
  */
-export class PageController {
+export class PagerController {
   readonly #position: BehaviorSubject<number>
   #turn: Turn | undefined
 

@@ -7,9 +7,9 @@ import { findCheapestPlanUpgrade, getOfferedPlans } from './offered_plans'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 /** Finds the next larger plan, to offer it by name when a device's plan is used up. */
-export class NextLargerPlanUseCase {
+export class NextLargerPlanFinder {
   static readonly provided = provideInHomeScope(
-    get => new NextLargerPlanUseCase(get(SubscriptionsUseCase), get(DevicePlansStore)),
+    get => new NextLargerPlanFinder(get(SubscriptionsUseCase), get(DevicePlansStore)),
   )
 
   constructor(

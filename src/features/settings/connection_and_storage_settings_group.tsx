@@ -10,7 +10,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { getDeviceTypeName, useDeviceSettingsContext, useSettingsAnalyticsTracker } from './use_setting'
 
 /** Settings for the connection and the storage. */
-export function ConnectionSettingsGroup() {
+export function ConnectionAndStorageSettingsGroup() {
   const feedback = useDependency(Feedback)
   const track = useSettingsAnalyticsTracker()
   const { camera, device } = useDeviceSettingsContext()

@@ -1,7 +1,7 @@
 import type { ActivationModel } from '../models/camera/device_activation_model'
 
 /** A newly scanned camera, for tests. */
-export const sampleDevice: ActivationModel = {
+export const sampleDeviceActivation: ActivationModel = {
   physicalDeviceIdentifier: '301_86',
   imei: '86',
   model: 301,

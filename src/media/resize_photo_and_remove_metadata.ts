@@ -5,7 +5,7 @@ const quality = 0.85
  * Removes metadata such as location and phone model from a photo, and reduces its size, so that it can be shared.
  * Rejects if the browser can't display the photo.
  */
-export async function makeShareablePhoto(photo: File): Promise<File> {
+export async function resizePhotoAndRemoveMetadata(photo: File): Promise<File> {
   const image = new Image()
   image.src = URL.createObjectURL(photo)
   try {

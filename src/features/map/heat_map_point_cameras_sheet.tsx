@@ -10,8 +10,8 @@ import { addThousandsSeparators } from '../../utils/text'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Tracker } from '../../widgets/icons/assets/tracker'
 import { Button, IconButton } from '../../widgets/touch/button'
-import styles from './heat_map_cameras_sheet.module.css'
 import type { HeatMapDataModel } from './heat_map_data'
+import styles from './heat_map_point_cameras_sheet.module.css'
 import { mapTexts as texts } from './map_texts'
 
 interface HeatMapSheetArgument {
@@ -28,7 +28,7 @@ interface HeatMapChoice {
 }
 
 /** Lists the cameras at a tapped point of the heat map, with buttons to their photos and to charts of photo counts. */
-export default function HeatMapCamerasSheet({
+export default function HeatMapPointCamerasSheet({
   argument: { cameras, onShown },
   close,
 }: DialogProps<HeatMapSheetArgument, HeatMapChoice>) {

@@ -2,7 +2,7 @@
 type PermissionStatus = 'granted' | 'denied' | undefined
 
 /** Permission to show notifications. */
-export abstract class NotificationPermission {
+export abstract class NotificationPermissionService {
   abstract readonly isGranted: boolean
   /** Whether the user hasn't decided yet. */
   abstract readonly isOpen: boolean
@@ -10,7 +10,7 @@ export abstract class NotificationPermission {
   abstract request(): Promise<PermissionStatus>
 }
 
-export class BrowserNotificationPermission extends NotificationPermission {
+export class BrowserNotificationPermissionService extends NotificationPermissionService {
   get isGranted(): boolean {
     return globalThis.Notification?.permission === 'granted'
   }

@@ -7,7 +7,7 @@ import { useDeviceSettingsContext } from './use_setting'
 import { ZoneDetectionSettingRow } from './zone_detection_setting_row'
 
 /** Settings for animal detection. */
-export function DetectionSettingsGroup() {
+export function AnimalDetectionSettingsGroup() {
   const { device, shows } = useDeviceSettingsContext()
   const analytics = useDependency(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
