@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { WrapCounterWidget } from '../../src/features/gallery_filter/wrap_counter_widget'
-import { HexagonSectionWidget } from '../../src/features/live_view/camera_rotation/hexagon_section_widget'
+import { HexagonSectionWidget } from '../../src/features/live_view/camera_direction_zones/hexagon_section_widget'
 import { BottomCompassWidget } from '../../src/features/map/instruments/bottom_compass_widget'
 import { CompassWidget } from '../../src/features/map/instruments/compass_widget'
 import { RulerWidget } from '../../src/features/map/instruments/ruler_widget'

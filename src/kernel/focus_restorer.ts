@@ -1,4 +1,4 @@
-import { provideInHomeScope } from './scope'
+import { provideWhileSignedIn } from './scope'
 
 /** Wait this long before restoring the focus, since a page or dialog may set it itself. */
 const settleMs = 100
@@ -28,7 +28,7 @@ type Interaction =
  * moved gets the focus again. If the control is gone, the next one gets the focus.
  */
 export class FocusRestorer {
-  static readonly provided = provideInHomeScope(() => new FocusRestorer(document))
+  static readonly provided = provideWhileSignedIn(() => new FocusRestorer(document))
 
   readonly #closing = new AbortController()
   readonly #changes = new MutationObserver(changes => this.#onChange(changes))

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { DependencyScope, provideInAppScope, provideInHomeScope, provideInMultiPageFlowScope } from './scope'
+import { DependencyScope, provideInAppScope, provideInMultiPageFlowScope, provideWhileSignedIn } from './scope'
 
 class Store {}
 class Service {
@@ -22,7 +22,7 @@ it('creates a provided class in its own scope, unless another binding exists', (
     readonly unit = 'metric'
   }
   class Cameras {
-    static readonly provided = provideInHomeScope(get => new Cameras(get(Settings)))
+    static readonly provided = provideWhileSignedIn(get => new Cameras(get(Settings)))
     constructor(readonly settings: Settings) {}
   }
   class DemoCameras extends Cameras {}

@@ -27,10 +27,10 @@ interface Provider<T> {
 /**
  * Returns a provider, which tells the dependency injection how to create the instance of a class, and in which scope.
  * The instance is created when it's first needed. Each class declares its own provider:
- * `static readonly provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
+ * `static readonly provided = provideWhileSignedIn(get => new CardsUseCase(get(CloudProvider)))`
  */
 export const provideInAppScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
-export const provideInHomeScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
+export const provideWhileSignedIn = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
 export const provideInMultiPageFlowScope = <T>(
   lifetime: MultiPageFlow,
   make: (get: DependencyGetter) => T,

@@ -11,8 +11,8 @@ import { PrivateLandsStyleFactory } from './drawing/private_lands_style_factory'
 import { DrawingFactory } from './drawing/user_drawing_factory'
 import { LocationFactory } from './drawing/user_location_factory'
 import { WeatherOverlayFactory } from './drawing/weather_overlay_factory'
+import type { FeatureConfigModel, FeatureType } from './map_content_and_services'
 import type { MapFactory } from './map_factory'
-import type { FeatureConfigModel, FeatureType } from './map_features_and_services'
 import type { MapView } from './map_view'
 
 interface Kind {

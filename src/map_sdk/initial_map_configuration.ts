@@ -1,6 +1,6 @@
 import type { LocationCoordinates } from '../models/location_coordinates'
 import type { MapTheme } from './engine/base_style'
-import type { MapConfigModel, MapStyleType } from './map_features_and_services'
+import type { MapConfigModel, MapStyleType } from './map_content_and_services'
 
 /** Configuration with which a page opens a map. */
 export interface ConfigModel extends MapConfigModel {

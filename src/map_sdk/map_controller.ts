@@ -14,8 +14,8 @@ import { getBaseMapStyleLoader, type MapStyleLoader } from './engine/base_style'
 import { createMapFeatureFactories } from './feature_factories'
 import type { ConfigModel } from './initial_map_configuration'
 import { MapCompassModeController } from './map_compass_mode_controller'
+import type { MapStyleType } from './map_content_and_services'
 import type { MapFactory } from './map_factory'
-import type { MapStyleType } from './map_features_and_services'
 import { MapView, type ScreenPoint } from './map_view'
 
 /** Compass, scale bar and center target: what is shown over the map to help reading it. */

@@ -1,4 +1,4 @@
-import type { FeatureConfigModel } from './map_features_and_services'
+import type { FeatureConfigModel } from './map_content_and_services'
 import type { MapTap, MapView } from './map_view'
 
 /**

@@ -1,7 +1,7 @@
 import { skip } from 'rxjs'
 import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../kernel/disposables'
-import { provideInHomeScope } from '../kernel/scope'
+import { provideWhileSignedIn } from '../kernel/scope'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 
@@ -11,7 +11,7 @@ const retryAfterMs = 120_000
 
 /** Renews the media token shortly before it expires, while the app is in the foreground. */
 export class MediaTokenExpiryScheduler {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(AppLifeCycle)),
   )
 

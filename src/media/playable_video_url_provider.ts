@@ -3,7 +3,7 @@ import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idl
 import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
-import { provideInHomeScope } from '../kernel/scope'
+import { provideWhileSignedIn } from '../kernel/scope'
 import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { toFullImageUrl } from '../utils/full_image_url'
 import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
@@ -24,7 +24,7 @@ interface TokenQuestion {
  * worker, the whole video is downloaded first.
  */
 export class PlayableVideoUrlProvider {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new PlayableVideoUrlProvider(
         get(MediaTokenUseCase),

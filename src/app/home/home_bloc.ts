@@ -5,7 +5,7 @@ import { FlagDuzuvUseCase } from '../../diagnostics/feature_flags/flag_duzuv_use
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { DisposableResources } from '../../kernel/disposables'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 
 const collaboratorsOf = (get: DependencyGetter) => ({
   flags: get(FlagDuzuvUseCase),
@@ -16,7 +16,7 @@ const collaboratorsOf = (get: DependencyGetter) => ({
 
 /** Tasks that run once each time the home opens for a signed-in user. */
 export class HomeBloc {
-  static readonly provided = provideInHomeScope(get => new HomeBloc(collaboratorsOf(get)))
+  static readonly provided = provideWhileSignedIn(get => new HomeBloc(collaboratorsOf(get)))
 
   readonly #opened = new DisposableResources()
 

@@ -2,7 +2,7 @@ import { getCameraById } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -18,7 +18,7 @@ const isActivating = ({ simState, activationState }: Pick<AppCameraModel, 'simSt
  * While a page shows the devices, polls those that are being activated. Reloads a device when its activation has ended.
  */
 export class CameraActivationBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(AppLifeCycle)),
   )
 

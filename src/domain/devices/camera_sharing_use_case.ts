@@ -12,7 +12,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -26,7 +26,7 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
  * change, the method rejects and the data in the app stays as it is.
  */
 export class CameraSharingUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new CameraSharingUseCase(
         get(CloudProvider),

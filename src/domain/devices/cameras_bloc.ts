@@ -5,7 +5,7 @@ import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
@@ -24,7 +24,7 @@ const joinLimitMs = 15_000
 
 /** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new CamerasBloc(
         get(CloudProvider),

@@ -12,7 +12,7 @@ import {
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
@@ -31,7 +31,7 @@ export async function loadGroups(
 
 /** Loads and changes the user's groups. All pages show a change as soon as the server has accepted it. */
 export class CamerasGroupUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)),
   )
 

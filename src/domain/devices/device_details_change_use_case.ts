@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
 import { getCameraFieldsFromRegisteredDevice } from '../../models/camera/from_camera_model'
@@ -50,7 +50,7 @@ interface LateRecordChange {
 
 /** Changes details of devices, such as their names, first on the server and then in the app. */
 export class DeviceDetailsChangeUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new DeviceDetailsChangeUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
   )
 

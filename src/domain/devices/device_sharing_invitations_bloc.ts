@@ -1,6 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
@@ -12,7 +12,7 @@ import { BreadCrumbProvider, type StatusEventsByDeviceId } from './status_events
  * and when the server reports a newly shared device.
  */
 export class DeviceSharingInvitationsBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new DeviceSharingInvitationsBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 

@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
@@ -26,7 +26,7 @@ const sortedBy = (order: readonly string[], current: readonly string[]): readonl
 
 /** Changes the order of devices and groups. Each method resolves to whether the server has accepted the new order. */
 export class DeviceSortOrderBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new DeviceSortOrderBloc(
         get(CloudProvider),

@@ -3,7 +3,7 @@ import { getCameraStatuses } from '../../cloud/api_calls/devices'
 import { getFeederStatuses } from '../../cloud/api_calls/feeders'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_provider'
@@ -17,7 +17,7 @@ type Kind = 'cameras' | 'feeders'
 
 /** Loads the statuses of devices, and caches the latest status of each camera. */
 export class DeviceStatusesUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(PreferenceStore)),
   )
 

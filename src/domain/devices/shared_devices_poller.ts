@@ -1,7 +1,7 @@
 import { exhaustMap } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Poller } from '../../kernel/poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
@@ -11,7 +11,7 @@ import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 
 /** While a page shows the devices, checks regularly whether other users have changed what they share. */
 export class SharedDevicesPoller {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new SharedDevicesPoller(
         get(CamerasUseCase),

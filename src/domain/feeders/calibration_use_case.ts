@@ -9,7 +9,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
@@ -67,7 +67,7 @@ export type FeederCalibrationStatus = FeederCalibrationStateModel | 'unknown'
  * measurement is finished.
  */
 export class CalibrationUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new CalibrationUseCase(
         get(CloudProvider),

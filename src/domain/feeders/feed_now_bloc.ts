@@ -5,7 +5,7 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
@@ -73,7 +73,7 @@ const detailsLimitMs = 5000
  * any page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new FeedNowBloc(
         get(FeedNowUseCase),

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -25,7 +25,7 @@ const pollIntervalMs = 10_000
  * While a page shows feeders, also polls those that aren't idle.
  */
 export class FeedNowUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
   )
 

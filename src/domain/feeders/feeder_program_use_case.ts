@@ -7,7 +7,7 @@ import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -30,7 +30,7 @@ const joinLimitMs = 15_000
  * is reloaded, since it contains data that only the server knows, such as the ID of a new feeding time.
  */
 export class FeederProgramUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new FeederProgramUseCase(get(CloudProvider), get(PreferenceStore)),
   )
 

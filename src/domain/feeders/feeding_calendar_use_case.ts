@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -40,7 +40,7 @@ const freshForMs = 60_000
  * shown.
  */
 export class FeedingCalendarUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new FeedingCalendarUseCase(
         get(CloudProvider),

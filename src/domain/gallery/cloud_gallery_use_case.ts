@@ -19,7 +19,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
@@ -55,7 +55,7 @@ type Devices = ReadonlyMap<number, Device>
 
 /** Loads, changes and deletes photos and videos on the server. Adds the camera's details to each loaded item. */
 export class CloudGalleryUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { DisposableResources } from '../../kernel/disposables'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'
@@ -24,7 +24,7 @@ export interface AppliedGalleryFilter {
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
-  static readonly provided = provideInHomeScope(get => FilterBloc.of(() => unrestrictedGalleryFilter)(get))
+  static readonly provided = provideWhileSignedIn(get => FilterBloc.of(() => unrestrictedGalleryFilter)(get))
 
   static readonly of = (getUnfiltered: () => FilterModel) => (get: DependencyGetter) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -23,7 +23,7 @@ export interface SelectableCamerasAndGroups {
 
 /** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
-  static readonly provided = provideInHomeScope(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
+  static readonly provided = provideWhileSignedIn(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
   readonly #offer = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   readonly #opened = new DisposableResources()

@@ -5,7 +5,7 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
@@ -48,7 +48,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
-  static readonly provided = provideInHomeScope(get =>
+  static readonly provided = provideWhileSignedIn(get =>
     GalleryBloc.of(unrestrictedGalleryFilter)(get).applyFilterOf(get(FilterBloc)),
   )
 

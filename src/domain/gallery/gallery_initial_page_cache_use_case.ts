@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
@@ -33,7 +33,7 @@ type Numbers = Readonly<Record<string, number>>
  * without other filters. Storage errors are only logged.
  */
 export class GalleryInitialPageCacheUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new GalleryInitialPageCacheUseCase(get(PreferenceStore), get(GalleryInitialPageDBProvider)),
   )
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { createLenientListSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
@@ -11,7 +11,7 @@ type Items = readonly GalleryItemModel[]
 
 /** Stores the first page of the gallery for all devices together and for each device. */
 export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
-  static readonly provided = provideInHomeScope(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'GalleryFirstPageDB', GalleryPage)

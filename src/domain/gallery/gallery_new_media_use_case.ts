@@ -1,5 +1,5 @@
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
 import { cameraLastSeenDates, galleryLastSeenDate, lastGalleryVisitDate } from './gallery_view_history'
@@ -43,7 +43,7 @@ export function markLatestUploadsAsNew(
 
 /** Stores when the user last saw the gallery, so that newer media can be marked as new. */
 export class GalleryNewMediaUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new GalleryNewMediaUseCase(get(PreferenceStore), get(Gatekeeper)),
   )
 

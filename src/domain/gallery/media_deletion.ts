@@ -2,7 +2,7 @@ import { filter, firstValueFrom } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { type FilterModel, getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
@@ -21,7 +21,7 @@ const maxExceptions = 100
 
 /** Moves media to the trash. They stay in the lists until the server has confirmed the deletion. */
 export class MediaDeletionUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new MediaDeletionUseCase(
         get(CloudGalleryUseCase),

@@ -1,6 +1,6 @@
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
 import { isExpiredUrlStatusCode } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
@@ -36,7 +36,7 @@ interface Part {
 
 /** Downloads media as complete, named files, for sharing and for saving to the phone. */
 export class MediaFileDownloadUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MediaFileDownloadUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader), get(Gatekeeper)),
   )
 

@@ -2,7 +2,7 @@ import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {
@@ -29,7 +29,7 @@ const presetLimit = 15
 
 /** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new SavedFilterPresetBloc(get(PreferenceStore), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
   )
 

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -27,7 +27,7 @@ const freshForMs = 60_000
 
 /** Loads the available tags, and adds or removes tags of media. */
 export class TagsUseCase {
-  static readonly provided = provideInHomeScope(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = provideWhileSignedIn(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   readonly #tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal))

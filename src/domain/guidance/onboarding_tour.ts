@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { definePhoneWidePreference, type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
@@ -27,7 +27,7 @@ const devicesTimeoutMs = 3000
 
 /** The tour for new users: those who had no device when the app first checked. Each part is shown once per phone. */
 export class OnboardingCoachmarkTour {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new OnboardingCoachmarkTour(get(Gatekeeper), get(PreferenceStore), get(LocalCamerasUseCase), get(CloudProvider)),
   )

@@ -1,7 +1,7 @@
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**
@@ -38,7 +38,7 @@ export const notificationUrlScheme = 'quarrowcam:'
 
 /** Whether the app was opened by a link. If so, no other page opens by itself. */
 export class AppOpenedByLinkFlag {
-  static readonly provided = provideInHomeScope(() => new AppOpenedByLinkFlag())
+  static readonly provided = provideWhileSignedIn(() => new AppOpenedByLinkFlag())
   hasOpenedApp = false
 }
 

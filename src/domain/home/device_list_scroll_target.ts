@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 
 /** The device to which the list of cameras scrolls when the user next sees the list. */
 export class DeviceListScrollTarget {
-  static readonly provided = provideInHomeScope(() => new DeviceListScrollTarget())
+  static readonly provided = provideWhileSignedIn(() => new DeviceListScrollTarget())
 
   readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
 

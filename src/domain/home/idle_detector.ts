@@ -15,7 +15,7 @@ import {
 } from 'rxjs'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 
 const quietMs = 700
 export const camerasPagePath = '/home/cameras'
@@ -39,7 +39,7 @@ function touches(): Observable<boolean> {
  * because the user could otherwise tap it accidentally.
  */
 export class CameraListInactivityDetector {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CameraListInactivityDetector(get(Router), get(Feedback), touches()),
   )
 

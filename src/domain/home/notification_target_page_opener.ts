@@ -2,14 +2,14 @@ import { Feedback } from '../../kernel/feedback'
 import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 
 /**
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
  * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
 export class NotificationTargetPageOpener {
-  static readonly provided = provideInHomeScope(get => new NotificationTargetPageOpener(get(Router), get(Feedback)))
+  static readonly provided = provideWhileSignedIn(get => new NotificationTargetPageOpener(get(Router), get(Feedback)))
 
   #last: PageStackEntry | undefined
 

@@ -1,7 +1,7 @@
 import { sendUserCountry } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { isConnectionFast } from '../../platform/connection_speed'
 import { PhoneLocationSensor } from '../../platform/phone_location_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
@@ -17,7 +17,7 @@ const quietForMs = 10_000
  * phone's position if the user has already allowed this, else from the phone's time zone.
  */
 export class UserCountryUseCase {
-  static readonly provided = provideInHomeScope(get => {
+  static readonly provided = provideWhileSignedIn(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PhoneLocationSensor), getPhoneTimeZone)
     void get(CameraListInactivityDetector)
       .whenIdle(quietForMs)

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
 import { createSchemaWithFallback, truncatedNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
@@ -39,7 +39,7 @@ const flagOf = (type: LowMinutesPopupType, when: LiveViewLowMinutesWarningTiming
  * after the number of minutes has increased.
  */
 export class LiveViewLowMinutesUseCase {
-  static readonly provided = provideInHomeScope(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
 
   readonly #records: RenewMinutesDbProvider
 

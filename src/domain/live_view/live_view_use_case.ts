@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Without a viewer, a camera ends its live view after this time. Until then, a failed request to stop is retried. */
@@ -33,7 +33,7 @@ interface Running {
  * offline. Otherwise the camera keeps streaming, which drains its battery and uses up live view minutes.
  */
 export class LiveViewUseCase {
-  static readonly provided = provideInHomeScope(get => {
+  static readonly provided = provideWhileSignedIn(get => {
     const liveViews = new LiveViewUseCase(get(CloudProvider), get(PreferenceStore))
     void liveViews.stopLeftovers()
     return liveViews

@@ -4,7 +4,7 @@ import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -23,7 +23,7 @@ const maxPolls = 6
 
 /** The user's inbox. While a user is signed in, the push service keeps it up to date. */
 export class MessageCenterUseCase {
-  static readonly provided = provideInHomeScope(get => {
+  static readonly provided = provideWhileSignedIn(get => {
     const { container } = get(CamerasBloc)
     const firstList = container.pipe(
       filter(({ status }) => status !== 'loading'),

@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -28,7 +28,7 @@ const notLoaded: LoadableDevicePlan = { status: 'loading' }
  * shows the plan is updated. Plans that are stored on the phone are available immediately.
  */
 export class DevicePlansStore {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new DevicePlansStore(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )

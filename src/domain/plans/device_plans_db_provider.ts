@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
@@ -16,7 +16,7 @@ export type CurrentAndUpcomingPlan = z.infer<typeof CurrentAndUpcomingPlan>
 
 /** Stores the devices' plans on the phone, so that they can be shown without a connection. */
 export class DevicePlansDbProvider extends DbProvider<CurrentAndUpcomingPlan> {
-  static readonly provided = provideInHomeScope(get => new DevicePlansDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new DevicePlansDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DevicePlansDb', CurrentAndUpcomingPlan)

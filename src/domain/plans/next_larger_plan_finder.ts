@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DevicePlansStore } from './device_plans'
@@ -8,7 +8,7 @@ import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 /** Finds the next larger plan, to offer it by name when a device's plan is used up. */
 export class NextLargerPlanFinder {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new NextLargerPlanFinder(get(SubscriptionsUseCase), get(DevicePlansStore)),
   )
 

@@ -1,7 +1,7 @@
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
@@ -20,7 +20,7 @@ export class CardCheckError extends Error {
 
 /** Loads the user's payment cards. They aren't cached, since they may change on another phone. */
 export class CardsUseCase {
-  static readonly provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))
+  static readonly provided = provideWhileSignedIn(get => new CardsUseCase(get(CloudProvider)))
 
   constructor(private readonly cloud: Pick<CloudProvider, 'send'>) {}
 

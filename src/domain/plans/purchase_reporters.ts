@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 export type PlanPurchaseAnalyticsStep =
@@ -48,7 +48,7 @@ export interface OverridingPurchaseAnalyticsReporter {
 
 /** Lets a flow such as onboarding send its own analytics events when the user buys a plan. */
 export class PurchaseAnalyticsReporterRegistry {
-  static readonly provided = provideInHomeScope(() => new PurchaseAnalyticsReporterRegistry())
+  static readonly provided = provideWhileSignedIn(() => new PurchaseAnalyticsReporterRegistry())
 
   #reporters: readonly OverridingPurchaseAnalyticsReporter[] = []
 

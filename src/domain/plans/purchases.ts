@@ -7,7 +7,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
@@ -100,7 +100,7 @@ const traceableMs = 24 * 60 * 60_000
  * further purchases for the device.
  */
 export class PurchaseProcessor {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new PurchaseProcessor(get(CloudProvider), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
   )
 

@@ -11,7 +11,7 @@ import {
 import { getCameraPlanById, getCameraPlans } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
@@ -23,7 +23,7 @@ const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupport
 
 /** Loads the available plans, the devices' current plans, and the price of a change. */
 export class SubscriptionsUseCase {
-  static readonly provided = provideInHomeScope(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = provideWhileSignedIn(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -48,7 +48,7 @@ const joinLimitMs = 15_000
 
 /** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class UnpaidBillsUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new UnpaidBillsUseCase(get(CardsUseCase), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
   )
 

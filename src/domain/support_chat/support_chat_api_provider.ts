@@ -4,7 +4,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { SessionTokenUseCase } from '../session/session_token_use_case'
 
 /**
@@ -12,7 +12,7 @@ import { SessionTokenUseCase } from '../session/session_token_use_case'
  * and a refused request doesn't sign the user out.
  */
 export class SupportChatApiProvider {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionTokenUseCase).accessToken),
   )
 

@@ -13,7 +13,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { CrossWindowMutex } from '../../platform/cross_window_mutex'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -78,7 +78,7 @@ const doubleTapMs = 500
  * delivered and answered.
  */
 export class SupportChatUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new SupportChatUseCase({
         openSocket: get(WebSocketFactory).open,

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type DependencyGetter, provideInHomeScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether some of the user's messages to Support may still be unsent. */
@@ -17,7 +17,7 @@ const startDelayMs = 3000
  * the chat's code only if there are such messages.
  */
 export class UnsentMessageSender {
-  static readonly provided = provideInHomeScope(get => new UnsentMessageSender(get))
+  static readonly provided = provideWhileSignedIn(get => new UnsentMessageSender(get))
 
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 

@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { RequestPriority } from '../../media/request_priority'
@@ -29,7 +29,7 @@ interface CardPictures {
  * that the visible photos don't load more slowly.
  */
 export class CameraImageCacheManager {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CameraImageCacheManager(get(CamerasBloc), get(PreferenceStore), get(NetworkImageLoader)),
   )
 

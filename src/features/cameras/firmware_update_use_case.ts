@@ -3,11 +3,11 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../domain/devices/status_events/bread_crumb_provider'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 
 /** Requests firmware updates of devices. */
 export class FirmwareUpdateUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new FirmwareUpdateUseCase(get(CloudProvider), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 

@@ -7,7 +7,7 @@ import {
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /**
@@ -19,7 +19,7 @@ const repeatAfterMs = 48 * 3_600_000
 
 /** Finds cameras whose plan is running out of photos, so that the user is warned about each of them once. */
 export class LowRemainingPhotosUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new LowRemainingPhotosUseCase(get(CloudProvider), get(PreferenceStore)),
   )
 

@@ -13,7 +13,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -72,7 +72,7 @@ export class DeerProfileDraft {
 
 /** Loads, saves and deletes the user's deer profiles. */
 export class DeerProfileUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ImageObjectUrlCache)),
   )
 

@@ -8,7 +8,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -37,7 +37,7 @@ const freshForMs = 30 * 60_000
 
 /** Loads the forecast of deer movement for the camera that the user has chosen last. */
 export class DeerMovementForecastBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new DeerMovementForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(PreferenceStore)),
   )
 

@@ -9,7 +9,7 @@ import {
   type FilterRowAnalyticsProperties,
   type FilterRowKey,
   type FilterSource,
-  trackFilterRowEditorStep,
+  trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip, FilterChipIcons } from '../../widgets/filters/filter_chip'
 import chips from '../../widgets/filters/filter_chip.module.css'
@@ -110,15 +110,15 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
   const effective = isAll ? options : chosen
   const change = (selected: readonly T[]) => {
     const isNone = selected.length === 0 || options.every(option => selected.includes(option))
-    trackFilterRowEditorStep(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
+    trackFilterRowInteraction(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
     onChange(isNone ? [] : selected)
   }
   const open = async () => {
-    trackFilterRowEditorStep(analytics, source, row, '', { onMap: openingAnalytics })
+    trackFilterRowInteraction(analytics, source, row, '', { onMap: openingAnalytics })
     const boxes = { title: name, options, value: effective, textOf, leadOf }
     const selected = await feedback.dialog(MultiSelectDialog<T>, boxes, { closesOnOutsideTap: false })
     if (selected) change(selected)
-    else trackFilterRowEditorStep(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
+    else trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
   }
   return (
     <div>

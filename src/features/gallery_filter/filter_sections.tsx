@@ -43,7 +43,7 @@ import {
   formatFilterValuesForAnalytics,
   getMultiValueFilterAnalyticsProperties,
   getTagFilterAnalyticsProperties,
-  trackFilterRowEditorStep,
+  trackFilterRowInteraction,
   trackFilterSwitchToggle,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
@@ -181,12 +181,12 @@ function Tags({ filter, source, onChange }: SectionProps) {
   const available = useObservableValue(useDependency(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
-    trackFilterRowEditorStep(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
+    trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
     const tags = await router.push(tagFilterRoute, { tags: filter.tags, source })
     if (tags) onChange({ ...filter, tags })
   }
   const choose = (tags: readonly string[]) => {
-    trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(tags))
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(tags))
     onChange({ ...filter, tags })
   }
   const textOf = (tag: string) => getTagLabelAndColors(tag).label

@@ -10,7 +10,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import {
   type FilterSource,
   getRangeFilterAnalyticsProperties,
-  trackFilterRowEditorStep,
+  trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
@@ -52,21 +52,21 @@ export function RangeFilterWidget(props: RangeFilterProps) {
   const propertiesOf = (from: number, to: number) =>
     getRangeFilterAnalyticsProperties(row, from, to, formatter.unitLabel())
   const open = async () => {
-    trackFilterRowEditorStep(analytics, source, row, '')
+    trackFilterRowInteraction(analytics, source, row, '')
     const options = {
       title: name,
       formatter,
       range,
       bounds,
-      onDefault: () => trackFilterRowEditorStep(analytics, source, row, 'Default'),
+      onDefault: () => trackFilterRowInteraction(analytics, source, row, 'Default'),
     }
     const entered = await feedback.dialog(RangeFilterDialogWidget, options, { closesOnOutsideTap: false })
     if (!entered) {
       const { chosen } = propertiesOf(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
-      trackFilterRowEditorStep(analytics, source, row, 'Cancel', { chosen })
+      trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen })
       return
     }
-    trackFilterRowEditorStep(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
+    trackFilterRowInteraction(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
     onChange(convertRangeToStoredUnit(entered, range, bounds, formatter))
   }
   return (

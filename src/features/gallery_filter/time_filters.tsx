@@ -8,7 +8,7 @@ import { formatDate, formatShortTimeOfDay, formatTimeOfDay, shouldUse12HourClock
 import {
   type FilterRowAnalyticsProperties,
   type FilterSource,
-  trackFilterRowEditorStep,
+  trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { Icon } from '../../widgets/icons/icon'
@@ -45,7 +45,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   const analytics = useDependency(AnalyticsUseCase)
   const { startTime, endTime } = filter
   const track = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
-    trackFilterRowEditorStep(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
+    trackFilterRowInteraction(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
 
   const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
     const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
@@ -63,7 +63,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     return undefined
   }
   const open = async () => {
-    trackFilterRowEditorStep(analytics, source, 'timeOfDay', '')
+    trackFilterRowInteraction(analytics, source, 'timeOfDay', '')
     const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
     if (!start) return
     track('Start', 'Save', { startTime: start })
@@ -141,16 +141,16 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
   const { startDate: from, endDate: to } = filter
   const range = from && to && new BoundedDateRange(from.toPlainDate(), to.toPlainDate())
   const open = async () => {
-    trackFilterRowEditorStep(analytics, source, 'date', '')
+    trackFilterRowInteraction(analytics, source, 'date', '')
     const bounds = { first: startDate, last: getCurrentPhoneDate() }
     const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnOutsideTap: false })
     if (!chosen || chosen === 'clear') {
-      trackFilterRowEditorStep(analytics, source, 'date', chosen ?? 'cancel')
+      trackFilterRowInteraction(analytics, source, 'date', chosen ?? 'cancel')
       if (chosen) onChange({ ...filter, startDate: undefined, endDate: undefined, type: undefined })
       return
     }
     const properties = { chosen: `${formatDate(chosen.start)}-${formatDate(chosen.end)}` }
-    trackFilterRowEditorStep(analytics, source, 'date', 'save', properties)
+    trackFilterRowInteraction(analytics, source, 'date', 'save', properties)
     const endDate = chosen.end.toPlainDateTime('23:59:59')
     onChange({ ...filter, startDate: chosen.startsAt, endDate, type: undefined })
   }

@@ -3,7 +3,7 @@ import { sortCamerasByGroup } from '../../domain/devices/cameras_and_selected_gr
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { MapViewport } from '../../map_sdk/map_view'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -49,7 +49,7 @@ const nothingOpen = {
 
 /** Manages the state of the map page, from which the map and its controls are updated. */
 export class CameraMapBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(PreferenceStore)),
   )
 

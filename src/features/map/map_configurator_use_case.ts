@@ -3,8 +3,8 @@ import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/api_
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { provideInHomeScope } from '../../kernel/scope'
-import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_features_and_services'
+import { provideWhileSignedIn } from '../../kernel/scope'
+import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_content_and_services'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { weatherServiceUrlAndKey } from './weather/data/weather_service_url_and_key'
@@ -32,7 +32,7 @@ const mapParameters = defineUserPreference('mapParameters', z.nullable(MapParame
 
 /** Configures the services and features of the app's maps. The server can change them without an app update. */
 export class MapConfiguratorUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MapConfiguratorUseCase(get(CloudProvider), get(PreferenceStore)),
   )
   #loading: Promise<void> | undefined

@@ -1,6 +1,6 @@
 import type { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { WeatherParams } from '../../map_sdk/drawing/weather_overlay_factory'
-import type { MapStyleType } from '../../map_sdk/map_features_and_services'
+import type { MapStyleType } from '../../map_sdk/map_content_and_services'
 
 export const mapStyles = [
   'satellite',

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -24,7 +24,7 @@ const mapStyle = defineUserPreference('mapStyle', z.enum(mapStyles), 'satellite'
 
 /** Manages the map style and overlays. Only the style is restored at the next start of the app. */
 export class MapStyleBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 

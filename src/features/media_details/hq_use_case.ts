@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { additionalMediaAutoBuyPreference } from '../../domain/plans/additional_media'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { supportsHqRequest } from '../../models/camera/device_kind'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
@@ -35,7 +35,7 @@ const limits: readonly (readonly [code: string, outcome: HighQualityMediaRequest
  * only a small version.
  */
 export class HqUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new HqUseCase(
         get(CloudProvider),

@@ -1,7 +1,7 @@
 import { ListFilter } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { MainGalleryFilterReader } from '../../domain/gallery/main_gallery_filter_reader'
+import { GalleryTabFilterReader } from '../../domain/gallery/gallery_tab_filter_reader'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -45,7 +45,7 @@ export function registerPageDependencies(
   scope: DependencyScope,
   argument: PhotoCountTrackerPageArgs | undefined,
 ): void {
-  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterReader).applied
+  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryTabFilterReader).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
     if (preset) filters.applySavedPreset(preset)

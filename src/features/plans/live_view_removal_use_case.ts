@@ -3,7 +3,7 @@ import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/a
 import { getCameraPlanById } from '../../cloud/api_calls/plans'
 import { DevicePlansStore } from '../../domain/plans/device_plans'
 import { Feedback } from '../../kernel/feedback'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import type { PlanFeatureModel } from '../../models/plans/basic_camera_plan_model'
@@ -15,7 +15,7 @@ import { plansTexts as texts } from './plans_texts'
  * was successful.
  */
 export class LiveViewRemovalUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new LiveViewRemovalUseCase(get(DevicePlansStore), get(Feedback), get(PlanAnalytics)),
   )
 

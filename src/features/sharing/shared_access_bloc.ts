@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { cachedDeviceSharingStates, isSharingStateOfDevice } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { AccessRightsType } from '../../models/camera/device_access_rights'
@@ -80,7 +80,7 @@ export function getAccessRightsToSave(
 
 /** Manages the people who can see the user's devices, and their rights. */
 export class SharedAccessBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new SharedAccessBloc(get(CameraSharingUseCase), get(PreferenceStore)),
   )
 

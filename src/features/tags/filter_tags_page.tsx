@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { getTagFilterAnalyticsProperties, trackFilterRowEditorStep } from '../../widgets/filters/filter_analytics'
+import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
@@ -21,14 +21,14 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const save = () => {
-    trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
     close(chosen)
   }
   const reset = () => {
-    trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Default')
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useBackNavigationAnalytics(() => trackFilterRowEditorStep(analytics, source, 'tagsPage', 'Back'))
+  useBackNavigationAnalytics(() => trackFilterRowInteraction(analytics, source, 'tagsPage', 'Back'))
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (

@@ -1,6 +1,6 @@
 import { elevationTilesetUrl } from '../engine/base_style'
+import type { HexColorStringOrNumber, MapFeatureDisplayOptions } from '../map_content_and_services'
 import { MapFactory } from '../map_factory'
-import type { HexColorStringOrNumber, MapFeatureDisplayOptions } from '../map_features_and_services'
 
 /** Shades the terrain with light and shadow. */
 export class HillshadeOverlayFactory extends MapFactory {

@@ -1,4 +1,4 @@
-import type { MapFeatureDisplayOptions } from '../map_features_and_services'
+import type { MapFeatureDisplayOptions } from '../map_content_and_services'
 
 export interface WeightZIndexPair {
   /** Size of the shape: the area of a polygon, or the length of a line. */

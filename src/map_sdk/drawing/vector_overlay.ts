@@ -1,7 +1,7 @@
 import type { LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import type { MapStyleDocument } from '../engine/base_style'
 import { mediumWeightMapFont } from '../engine/fonts'
-import type { MapFeatureDisplayOptions } from '../map_features_and_services'
+import type { MapFeatureDisplayOptions } from '../map_content_and_services'
 
 /**
  * Names of layers and sources that belong to a map provider's own base map. They are left out, since they would cover

@@ -3,7 +3,7 @@ import {
   getMultiValueFilterAnalyticsProperties,
   getRangeFilterAnalyticsProperties,
   getTagFilterAnalyticsProperties,
-  trackFilterRowEditorStep,
+  trackFilterRowInteraction,
 } from './filter_analytics'
 
 const tendencies = { type: 'PressureTendency', onMap: 'Pressure', all: ['rising', 'falling'] }
@@ -47,6 +47,6 @@ it.each([
   ],
 ] as const)('reports %j', ([source, row, step], selection, event, properties) => {
   const track = vi.fn()
-  trackFilterRowEditorStep({ track }, source, row, step, selection)
+  trackFilterRowInteraction({ track }, source, row, step, selection)
   expect(track.mock.calls).toEqual(event ? [[event, properties]] : [])
 })

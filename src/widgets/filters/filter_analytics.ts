@@ -99,7 +99,7 @@ export interface FilterRowAnalyticsProperties {
 }
 
 /** Sends an analytics event for a step in a filter editor, such as `Save`. `step` is empty when the editor opens. */
-export function trackFilterRowEditorStep(
+export function trackFilterRowInteraction(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,
   row: FilterRowKey,

@@ -1,11 +1,11 @@
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { SettingsChangeQueue } from '../settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
 /** Turns on a device's on-demand setting, so that users can request photos at any time. */
 export class EnablePhotoRequestsUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new EnablePhotoRequestsUseCase(get(SettingsChangeQueue), get(LocalCamerasUseCase)),
   )
 

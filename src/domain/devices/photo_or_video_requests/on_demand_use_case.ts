@@ -5,7 +5,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { AppFailure } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
@@ -47,7 +47,7 @@ const idleIntervalMs = 300_000
  * while a page shows them, and never in the background.
  */
 export class OnDemandUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
   )
 

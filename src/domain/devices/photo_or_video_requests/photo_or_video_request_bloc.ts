@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
@@ -53,7 +53,7 @@ const pendingRequests = defineUserPreference(
  * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
  */
 export class PhotoOrVideoRequestBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new PhotoOrVideoRequestBloc(
         get(OnDemandUseCase),

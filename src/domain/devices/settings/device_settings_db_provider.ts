@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { SettingsStatus } from '../../../models/camera/device_settings_from_server'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
@@ -19,7 +19,7 @@ const StoredSettings = z.object({
 
 /** The last known settings of each device, for use without a connection. */
 export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
-  static readonly provided = provideInHomeScope(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DeviceSettingsDb', StoredSettings)

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
@@ -58,7 +58,7 @@ const StoredChange = z.object({
 
 /** Stores the user's changes until the server has them. */
 export class QueuedSettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
-  static readonly provided = provideInHomeScope(get => new QueuedSettingsChangesDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new QueuedSettingsChangesDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'SettingsChangesDb', StoredChange)

@@ -4,7 +4,7 @@ import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
@@ -42,7 +42,7 @@ const flushTimeoutMs = 5000
  * change stays stored on the phone until the server has it.
  */
 export class SettingsChangeQueue {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new SettingsChangeQueue(
         get(SettingsUseCase),

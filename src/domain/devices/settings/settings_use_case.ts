@@ -8,7 +8,7 @@ import { getFirmware } from '../../../cloud/api_calls/firmware_updates'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
@@ -30,7 +30,7 @@ import { parseAndSanitizeDeviceSettings } from './settings_validation'
 
 /** Loads and changes the settings of devices. */
 export class SettingsUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
   )
 

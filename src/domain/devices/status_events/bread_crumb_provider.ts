@@ -5,7 +5,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { DisposableResources } from '../../../kernel/disposables'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import {
   ChangedEvent,
@@ -59,7 +59,7 @@ export type StatusEventsByDeviceId = ReadonlyMap<string, readonly ChangedEvent[]
  * as the server reports them, one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
-  static readonly provided = provideInHomeScope(get => {
+  static readonly provided = provideWhileSignedIn(get => {
     const listed = get(CamerasBloc).container.pipe(
       map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
     )

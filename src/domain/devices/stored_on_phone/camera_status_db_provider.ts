@@ -1,11 +1,11 @@
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { CameraStatusModel } from '../../../models/camera/device_status'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 
 /** The last known status of each camera. */
 export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
-  static readonly provided = provideInHomeScope(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'CameraStatusModelDb', CameraStatusModel)

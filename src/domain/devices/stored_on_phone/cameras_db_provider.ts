@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { AppCameraModel, removeUnstoredCameraFields } from '../../../models/camera/app_camera_model'
 import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
@@ -6,7 +6,7 @@ import { camerasTableName } from './device_table_names'
 
 /** The user's cached devices, in the order of the list. */
 export class CamerasDbProvider extends OrderedRecordsDbProvider<AppCameraModel> {
-  static readonly provided = provideInHomeScope(get => new CamerasDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new CamerasDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, camerasTableName, AppCameraModel)

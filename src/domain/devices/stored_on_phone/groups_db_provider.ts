@@ -1,4 +1,4 @@
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { CameraGroupModel, serializeCameraGroup } from '../../../models/camera/camera_group_model'
 import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
@@ -6,7 +6,7 @@ import { cameraGroupsTableName } from './device_table_names'
 
 /** The user's groups of devices, in the user's order. */
 export class GroupsDbProvider extends OrderedRecordsDbProvider<CameraGroupModel> {
-  static readonly provided = provideInHomeScope(get => new GroupsDbProvider(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new GroupsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, cameraGroupsTableName, CameraGroupModel)

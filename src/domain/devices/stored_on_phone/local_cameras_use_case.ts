@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { OptimisticList } from '../../../kernel/optimistic_list'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import type { OrderedRecordsDbProvider } from '../../../storage/db_provider'
@@ -15,7 +15,7 @@ import { GroupsDbProvider } from './groups_db_provider'
  * phone.
  */
 export class LocalCamerasUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)),
   )
 

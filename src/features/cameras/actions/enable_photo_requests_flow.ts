@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { EnablePhotoRequestsUseCase } from '../../../domain/devices/photo_or_video_requests/enable_photo_requests_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -12,7 +12,7 @@ import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
 /** Asks the user to turn on photo and video requests for a camera. Live view needs them, too. */
 export class EnablePhotoRequestsFlow {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new EnablePhotoRequestsFlow(
         get(CloudProvider),

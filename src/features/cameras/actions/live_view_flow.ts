@@ -13,7 +13,7 @@ import {
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { getLiveViewSecondsLeftInPlan } from '../../../models/camera/camera_subscription'
@@ -53,7 +53,7 @@ const secondsLeftOf = ({ subscription }: AppCameraModel) =>
 
 /** Opens a live view, or explains why that's impossible. Shows messages after the live view has ended. */
 export class LiveViewFlow {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new LiveViewFlow(
         get(CloudProvider),

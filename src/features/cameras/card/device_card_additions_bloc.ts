@@ -9,7 +9,7 @@ import {
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_addition'
 import { DisposableResources } from '../../../kernel/disposables'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
@@ -33,7 +33,7 @@ export interface VisibleDeviceCardAdditions {
  * the list to calculate the heights of the cards.
  */
 export class DeviceCardAdditionsBloc {
-  static readonly provided = provideInHomeScope(get => new DeviceCardAdditionsBloc(get, Object.values(files).flat()))
+  static readonly provided = provideWhileSignedIn(get => new DeviceCardAdditionsBloc(get, Object.values(files).flat()))
 
   readonly #version = new BehaviorSubject(0)
   readonly #opened = new DisposableResources()

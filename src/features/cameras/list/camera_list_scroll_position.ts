@@ -1,11 +1,11 @@
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 
 /**
  * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is
  * open.
  */
 export class CameraListScrollPosition {
-  static readonly provided = provideInHomeScope(() => new CameraListScrollPosition())
+  static readonly provided = provideWhileSignedIn(() => new CameraListScrollPosition())
 
   scrollOffset = 0
 }

@@ -6,7 +6,7 @@ import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { openExternalUrl } from '../../../platform/external_links'
 import { appFeedbackRoute } from '../cameras_routes'
 import type { RateAppAnswer } from './rate_app_dialog'
@@ -14,7 +14,9 @@ import { rateAppTexts as texts } from './rate_app_texts'
 
 /** Asks the user to rate the app when the server requests it, and sends their choice to the server. */
 export class RateAppBloc {
-  static readonly provided = provideInHomeScope(get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)))
+  static readonly provided = provideWhileSignedIn(
+    get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)),
+  )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,

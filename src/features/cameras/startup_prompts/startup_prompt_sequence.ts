@@ -6,7 +6,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link_handler'
 import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { definePhoneWidePreference, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
@@ -35,7 +35,7 @@ const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'que
  * until the app is started again or a user signs in.
  */
 export class StartupPromptSequence {
-  static readonly provided = provideInHomeScope(get => {
+  static readonly provided = provideWhileSignedIn(get => {
     // In demo mode, nothing opens by itself.
     if (get(CloudProvider).isDemoMode) return new StartupPromptSequence(get, async () => [])
     const analytics = get(AnalyticsUseCase)

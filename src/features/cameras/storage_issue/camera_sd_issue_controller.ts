@@ -9,7 +9,7 @@ import {
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { storageProblemStatusEvents } from '../../../models/camera/device_status_changes'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
@@ -20,7 +20,7 @@ type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
  * again if it was solved and then returns. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new CameraSdIssueController(
         get(BreadCrumbProvider),

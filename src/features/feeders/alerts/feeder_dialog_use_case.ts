@@ -8,7 +8,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
@@ -29,7 +29,7 @@ const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel
 
 /** Shows dialogs about low and empty hoppers on top of the list of cameras. */
 export class FeederDialogUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new FeederDialogUseCase(
         get(BreadCrumbProvider),

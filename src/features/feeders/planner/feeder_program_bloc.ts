@@ -5,7 +5,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -35,7 +35,7 @@ interface FailureDetails {
  * whether the change was made, and never reject.
  */
 export class FeederProgramBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
   )
 

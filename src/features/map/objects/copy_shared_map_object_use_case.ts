@@ -2,7 +2,7 @@ import { uploadSharedMarkerImages } from '../../../cloud/api_calls/map_markers_l
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { getMapShapeKind, type MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { MapObjectStore } from './data/map_object_store'
@@ -13,7 +13,7 @@ type Outcome = 'copied' | 'copiedWithoutPhotos'
 
 /** Saves a copy of another user's marker, line or area as the user's own. */
 export class CopySharedMapObjectUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CopySharedMapObjectUseCase(get(CloudProvider), get(MapObjectsUseCase)),
   )
 

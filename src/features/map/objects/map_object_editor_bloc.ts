@@ -13,7 +13,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -115,7 +115,7 @@ const modes: Readonly<Record<MapObjectEditorState['kind'], MapInteractionMode | 
  * another tab, which closes the map page.
  */
 export class MapObjectEditorBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new MapObjectEditorBloc(
         get(CameraMapBloc),

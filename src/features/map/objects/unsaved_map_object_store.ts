@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { createLenientListSchema, createOptionalSchema, parseObjectWithSchema } from '../../../models/json_schemas'
 import { MapShape, type MapShapeSubtype } from '../../../models/map_objects/map_shape'
 import { MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'
@@ -87,7 +87,7 @@ const workKey = 'work'
  * background, for example while the user takes a photo.
  */
 export class UnsavedMapObjectStore {
-  static readonly provided = provideInHomeScope(get => new UnsavedMapObjectStore(get(KeyValueStore)))
+  static readonly provided = provideWhileSignedIn(get => new UnsavedMapObjectStore(get(KeyValueStore)))
 
   #lastWrite = Promise.resolve()
   #isEmpty = false

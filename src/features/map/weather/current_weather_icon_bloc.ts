@@ -2,7 +2,7 @@ import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent,
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { DisposableResources } from '../../../kernel/disposables'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
 import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
@@ -22,7 +22,7 @@ export const mapCenterWeatherCacheKey = 'map centre'
  * and from a place nearby.
  */
 export class CurrentWeatherIconBloc {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(AppLifeCycle)),
   )
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -51,7 +51,7 @@ export const getMinMapMoveForWindReload = (zoom: number): number =>
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
-  static readonly provided = provideInHomeScope(get => new MapWindBloc(get(WeatherUseCase)))
+  static readonly provided = provideWhileSignedIn(get => new MapWindBloc(get(WeatherUseCase)))
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: createLoadingState(), selectedIndex: 0 })
   readonly state: ObservableValue<WindInfoUIState> = this.#state

@@ -11,7 +11,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 
@@ -20,7 +20,7 @@ const pollIntervalMs = 5000
 
 /** Lets the server score a buck's antlers. This takes a while, so the status is polled. */
 export class BuckScoringUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new BuckScoringUseCase(get(CloudProvider), get(TokenStorageUseCase), get(LocalCamerasUseCase)),
   )
 

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { getMillisecondsSince } from '../../../kernel/clock'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 
 /** After this time, the user has to prepare the device again, since it may contain another memory card by then. */
@@ -14,7 +14,7 @@ const preparedDevices = defineUserPreference('prepared_devices', z.record(z.stri
 
 /** Remembers which devices the user has prepared for activation. The user has agreed to erase their storage. */
 export class DevicesPreparedForActivationStore {
-  static readonly provided = provideInHomeScope(get => new DevicesPreparedForActivationStore(get(PreferenceStore)))
+  static readonly provided = provideWhileSignedIn(get => new DevicesPreparedForActivationStore(get(PreferenceStore)))
 
   constructor(private readonly choices: PreferenceStore) {}
 

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DisposableResources } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/error_reporting'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type DeviceReplacementRecord, getDeviceReplacementNoticeType } from '../../../models/camera/device_replacement'
@@ -29,7 +29,7 @@ const maxDismissed = 50
  * only loaded if there is a replacement.
  */
 export class DeviceReplacementProgressStore {
-  static readonly provided = provideInHomeScope(get => new DeviceReplacementProgressStore(get))
+  static readonly provided = provideWhileSignedIn(get => new DeviceReplacementProgressStore(get))
 
   readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
   readonly #disposables = new DisposableResources()

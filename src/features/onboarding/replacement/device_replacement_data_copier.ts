@@ -14,7 +14,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   canStartSettingsTransfer,
@@ -31,7 +31,7 @@ import {
   dismissedDeviceReplacementNotices,
 } from '../card/device_replacement_progress_store'
 import { CameraSettingsImporter } from '../setup/camera_settings_importer'
-import { InitialDeviceSettingsStore } from './initial_device_settings_store'
+import { SettingsBeforeUserChangesStore } from './settings_before_user_changes_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */
 export type CopiedDeviceDataKind = 'settings' | 'location'
@@ -51,7 +51,7 @@ function isRefusedForGood(error: unknown): boolean {
  * change the names at the beginning of the log messages: the support team searches for them.
  */
 export class DeviceReplacementDataCopier {
-  static readonly provided = provideInHomeScope(get => new DeviceReplacementDataCopier(get))
+  static readonly provided = provideWhileSignedIn(get => new DeviceReplacementDataCopier(get))
 
   readonly #disposables = new DisposableResources()
   readonly #pollers = new Map<number, Poller>()
@@ -135,7 +135,7 @@ export class DeviceReplacementDataCopier {
       if (this.get(DeviceReplacementProgressStore).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
-        await this.get(InitialDeviceSettingsStore).capture(id, record, await this.#deviceOf(newDevice))
+        await this.get(SettingsBeforeUserChangesStore).capture(id, record, await this.#deviceOf(newDevice))
       if (canStartSettingsTransfer(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
@@ -207,7 +207,7 @@ export class DeviceReplacementDataCopier {
         camera: newCamera,
         settings: this.get(SettingsChangeQueue).withPendingChanges(newCamera, newSettings.settings).settings,
       },
-      this.get(InitialDeviceSettingsStore).of(id, newCamera),
+      this.get(SettingsBeforeUserChangesStore).of(id, newCamera),
     )
   }
 

@@ -8,7 +8,7 @@ import { settingFactoryOf } from '../../../domain/devices/settings/setting_facto
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { modelFromCode } from '../../../models/camera/product_model_and_device_type'
@@ -43,7 +43,7 @@ export const shouldSuggestContactingSupport = (problem: ImeiCheckProblem | undef
 
 /** Asks the server which device an IMEI belongs to. */
 export class CheckImeiUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 

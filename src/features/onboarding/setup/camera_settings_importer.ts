@@ -13,10 +13,10 @@ import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_c
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { InitialDeviceSettings } from '../replacement/initial_device_settings_store'
+import type { SettingsBeforeUserChanges } from '../replacement/settings_before_user_changes_store'
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -26,7 +26,7 @@ interface ImportChoice {
 
 /** Copies the settings of one camera to another, as far as both support them. */
 export class CameraSettingsImporter {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new CameraSettingsImporter(
         get(SettingsUseCase),
@@ -72,7 +72,7 @@ export class CameraSettingsImporter {
   async copySettings(
     source: CameraSettingsModel,
     target: CameraSettingsModel,
-    initial?: InitialDeviceSettings,
+    initial?: SettingsBeforeUserChanges,
   ): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => combineDeviceWithSettings(camera, settings))
     if (!from || !to) return

@@ -7,7 +7,7 @@ import {
   type PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporterRegistry,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
 import type { PlanFeatureModel } from '../../../models/plans/basic_camera_plan_model'
@@ -45,7 +45,7 @@ export type ReceiptPageEventNameSuffix = 'Cancel' | 'Confirm' | 'Success' | 'Fai
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseAnalyticsReporterRegistry)),
   )

@@ -2,7 +2,7 @@ import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import type { FailedStepAfterPayment, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
-import { type DependencyGetter, provideInHomeScope } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import { formatBillingDate, parseBillingDate } from '../../../utils/billing_dates'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
@@ -12,7 +12,7 @@ import { plansTexts as texts } from '../plans_texts'
  * open isn't shown twice.
  */
 export class PurchaseNoticePresenter {
-  static readonly provided = provideInHomeScope(get => new PurchaseNoticePresenter(get(Feedback)))
+  static readonly provided = provideWhileSignedIn(get => new PurchaseNoticePresenter(get(Feedback)))
 
   readonly #openDialogs = new Map<string, Promise<unknown>>()
 

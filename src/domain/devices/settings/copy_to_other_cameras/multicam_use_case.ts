@@ -1,7 +1,7 @@
 import { getSettingsOfMultipleDevices } from '../../../../cloud/api_calls/device_settings'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { AppCameraModel } from '../../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../../models/camera/device_kind'
@@ -35,7 +35,7 @@ const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
 /** Finds the cameras between which settings can be copied. */
 export class MulticamUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import {
   buildMapObjectCategoryTree,
   type CategoryNode,
@@ -17,7 +17,7 @@ const earliestObject = defineUserPreference('EarliestMapObjectDate', z.nullable(
 
 /** Loads the categories of map objects. They seldom change, so cached ones are used first. */
 export class MapObjectCategoriesUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new MapObjectCategoriesUseCase(get(CloudProvider), get(PreferenceStore)),
   )
 

@@ -32,7 +32,7 @@ import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import { DisposableResources } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import {
   allMapObjectsFilter,
@@ -67,7 +67,7 @@ const box = 'MapObjectsDB'
  * that the map works without a connection.
  */
 export class MapObjectsUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new MapObjectsUseCase(
         get(CloudProvider),

@@ -5,11 +5,11 @@ import { CurrentUserProvider } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
 import { appBuildTimeSettings } from '../../../../kernel/build_time_settings'
 import { AppFailure } from '../../../../kernel/failure'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 
 /** Shares a marker, line or area by link. */
 export class ShareMapObjectUseCase {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get => new ShareMapObjectUseCase(get(CloudProvider), get(CurrentUserProvider), get(ProfileUseCase)),
   )
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { DisposableResources } from '../../../../kernel/disposables'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../../platform/life_cycle'
@@ -37,7 +37,7 @@ const pointsInRecord = 50
  * the app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
-  static readonly provided = provideInHomeScope(
+  static readonly provided = provideWhileSignedIn(
     get =>
       new WalkRecorder(
         get(LocationUseCase),

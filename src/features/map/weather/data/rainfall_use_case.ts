@@ -1,7 +1,7 @@
 import { getRainStation, type RainQuery, type RainStationResponseModel } from '../../../../cloud/api_calls/rain_station'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { PaginatedDataLoader } from '../../../../kernel/paginated_data_loader'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
@@ -20,7 +20,7 @@ type KeyedQuery = ReturnType<typeof addCacheKeyToRainQuery>
 
 /** Loads the rainfall for the user's rain stations. */
 export class RainfallUseCase {
-  static readonly provided = provideInHomeScope(get => new RainfallUseCase(get(CloudProvider)))
+  static readonly provided = provideWhileSignedIn(get => new RainfallUseCase(get(CloudProvider)))
   readonly #loader: PaginatedDataLoader<KeyedQuery, RainStationResponseModel>
 
   constructor(cloud: Pick<CloudProvider, 'send'>) {

@@ -10,7 +10,7 @@ import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import { AppFailure } from '../../../../kernel/failure'
-import { provideInHomeScope } from '../../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -56,7 +56,7 @@ export const weatherReuseRadiusMeters = 50 * 1609.344
 
 /** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
-  static readonly provided = provideInHomeScope(get => new WeatherUseCase(get(CloudProvider), get(PreferenceStore)))
+  static readonly provided = provideWhileSignedIn(get => new WeatherUseCase(get(CloudProvider), get(PreferenceStore)))
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
   /**

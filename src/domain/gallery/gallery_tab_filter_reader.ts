@@ -1,9 +1,9 @@
-import { provideInHomeScope } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { type AppliedGalleryFilter, FilterBloc } from './filter_bloc'
 
 /** Gives access to the main gallery's filter. Pages that have their own filter can start with a copy of it. */
-export class MainGalleryFilterReader {
-  static readonly provided = provideInHomeScope(get => new MainGalleryFilterReader(get(FilterBloc)))
+export class GalleryTabFilterReader {
+  static readonly provided = provideWhileSignedIn(get => new GalleryTabFilterReader(get(FilterBloc)))
 
   constructor(private readonly filters: Pick<FilterBloc, 'appliedFilter'>) {}
 

@@ -13,7 +13,7 @@ import {
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { findTimeZoneMatchingPhone } from '../../../domain/devices/settings/time_zone'
 import { AppFailure } from '../../../kernel/failure'
-import { provideInHomeScope } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
@@ -32,7 +32,7 @@ const maxSnapshots = 20
  */
 const setupGraceMs = 60_000
 
-export interface InitialDeviceSettings {
+export interface SettingsBeforeUserChanges {
   readonly settings: SettingsModel
   readonly timezone: string | undefined
 }
@@ -42,9 +42,9 @@ export interface InitialDeviceSettings {
  * the current settings to find out what the user has changed. The app loads the original settings from the server
  * after the setup, because it doesn't know the factory settings of most models.
  */
-export class InitialDeviceSettingsStore {
-  static readonly provided = provideInHomeScope(
-    get => new InitialDeviceSettingsStore(get(SettingsUseCase), get(PreferenceStore)),
+export class SettingsBeforeUserChangesStore {
+  static readonly provided = provideWhileSignedIn(
+    get => new SettingsBeforeUserChangesStore(get(SettingsUseCase), get(PreferenceStore)),
   )
 
   readonly #checked = new Set<number>()
@@ -77,7 +77,7 @@ export class InitialDeviceSettingsStore {
    * Returns the settings that `capture` has stored for this replacement. Missing settings get the default values of
    * the device's model.
    */
-  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialDeviceSettings {
+  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): SettingsBeforeUserChanges {
     const factory = settingFactoryOf(model)
     const { settings = {}, timezone = findTimeZoneMatchingPhone() } = this.#find(replacementId) ?? {}
     return {

@@ -1,11 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
-import { useDependency } from '../../kernel/page_context'
-import { useObservableValue } from '../../kernel/state'
-import { Icon } from '../../widgets/icons/icon'
-import { Spinner } from '../../widgets/touch/spinner'
-import { LiveViewZoneBloc } from './camera_rotation/live_view_zone_bloc'
-import { LiveViewBloc } from './session/live_view_bloc'
+import { useDependency } from '../../../kernel/page_context'
+import { useObservableValue } from '../../../kernel/state'
+import { Icon } from '../../../widgets/icons/icon'
+import { Spinner } from '../../../widgets/touch/spinner'
+import { LiveViewBloc } from '../session/live_view_bloc'
+import { LiveViewZoneBloc } from './live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
 
 interface SwipeProps {
