@@ -7,7 +7,7 @@ import { Router } from '../src/kernel/router'
 import { DependencyScope } from '../src/kernel/scope'
 import { AppLifeCycle, BrowserAppLifeCycle } from '../src/platform/life_cycle'
 import { PhoneNetworkStatus } from '../src/platform/network'
-import { DialogAndMessageLayer } from '../src/widgets/feedback/dialog_and_message_layer'
+import { DialogsAndToasts } from '../src/widgets/feedback/dialogs_and_toasts'
 
 class KitNetwork extends PhoneNetworkStatus {
   readonly isUp = new BehaviorSubject(true)
@@ -41,7 +41,7 @@ export function KitScope({ isOnline = true, children }: { readonly isOnline?: bo
   return (
     <DependencyScopeContext value={scope}>
       {children}
-      <DialogAndMessageLayer />
+      <DialogsAndToasts />
     </DependencyScopeContext>
   )
 }

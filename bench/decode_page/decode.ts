@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { AppCameraModel, removeUnstoredCameraFields } from '../../src/models/camera/app_camera_model'
+import { AppCameraModel, getCameraFieldsToStore } from '../../src/models/camera/app_camera_model'
 import { CameraModel } from '../../src/models/camera/camera_model'
 import { CameraPlanModel } from '../../src/models/camera/camera_plan_model'
 import { DeviceStatusesModel } from '../../src/models/camera/device_status'
@@ -20,7 +20,7 @@ function measure(): DecodeTimes {
   const startMs = performance.now()
   const cameras = decode(responses)
   const decodedMs = performance.now()
-  const stored = cameras.map(camera => JSON.stringify(removeUnstoredCameraFields(camera)))
+  const stored = cameras.map(camera => JSON.stringify(getCameraFieldsToStore(camera)))
   const storedMs = performance.now()
   for (const text of stored) z.parse(AppCameraModel, JSON.parse(text))
   return { fromCloudMs: decodedMs - startMs, fromStoreMs: performance.now() - storedMs }

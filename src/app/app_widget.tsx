@@ -5,7 +5,7 @@ import { DependencyScopeContext } from '../kernel/page_context'
 import { RouterView } from '../kernel/router_view'
 import type { DependencyScope } from '../kernel/scope'
 import { LaunchScreenController } from '../platform/launch_screen_controller'
-import { DialogAndMessageLayer } from '../widgets/feedback/dialog_and_message_layer'
+import { DialogsAndToasts } from '../widgets/feedback/dialogs_and_toasts'
 import {
   CenteredLoadingSpinner,
   createTryAgainAction,
@@ -21,7 +21,7 @@ export function AppWidget({ root }: { root: DependencyScope }) {
         loading={<CenteredLoadingSpinner />}
         failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />}
       />
-      <DialogAndMessageLayer />
+      <DialogsAndToasts />
       <InAppMessages />
     </DependencyScopeContext>
   )

@@ -7,7 +7,7 @@ import { InMemoryInstallAttributionClient, InstallAttributionClient } from '../d
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
-import { SessionAnalyticsUserProvider } from '../domain/session/session_analytics_user_provider'
+import { SignedInUserProvider } from '../domain/session/signed_in_user_provider'
 import { BackButtonHandlerStack } from '../kernel/back_button'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { Feedback } from '../kernel/feedback'
@@ -45,7 +45,7 @@ export function createRootDependencyScope(): DependencyScope {
       appBuildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
     )
     .bind(InstallAttributionClient, () => new InMemoryInstallAttributionClient())
-    .bind(CurrentUserProvider, get => get(SessionAnalyticsUserProvider))
+    .bind(CurrentUserProvider, get => get(SignedInUserProvider))
 
     .bind(BackButtonHandlerStack, () => new BackButtonHandlerStack())
     .bind(Router, get => new Router(root, get(BackButtonHandlerStack), [homeLayoutRoute]))

@@ -1,7 +1,7 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import type { ApiCall, ApiCallSender, AppliedChangeChecker } from './api_call'
+import type { ApiCall, ApiCallSender, ChangeSuccessChecker } from './api_call'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 /** The pause before each retry. It gives a gateway time to recover, and the server time to finish the change. */
@@ -13,7 +13,7 @@ const patienceMs = 60_000
  * parsed, the change may have been applied. An idempotent change is then sent again. For other changes, another request
  * checks whether the change was applied.
  */
-export class ReliableServerChangeSender {
+export class ReliableApiCallSender {
   /**
    * The latest idempotent change that was sent to each path. The next change to the same path waits until this one has
    * ended. Otherwise, a retry of the older change could overwrite the newer one.
@@ -95,7 +95,7 @@ export class ReliableServerChangeSender {
    * original request, or with an `unclear` error if the outcome stays unknown.
    */
   async #inquire(
-    wasDone: AppliedChangeChecker,
+    wasDone: ChangeSuccessChecker,
     first: AppFailure,
     ask: ApiCallSender,
     signal: AbortSignal,

@@ -6,7 +6,7 @@ import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { AppLifeCycle } from '../platform/life_cycle'
 import type { ApiCall, ApiCallSender } from './api_call'
-import { ReliableServerChangeSender } from './change_sender'
+import { ReliableApiCallSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
 import { ErrorCaptureInterceptor } from './error_capture_interceptor'
@@ -49,7 +49,7 @@ export class CloudProvider {
   readonly session: HttpClient
 
   readonly thirdParty: HttpClient
-  readonly #changes: ReliableServerChangeSender
+  readonly #changes: ReliableApiCallSender
 
   /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
   constructor(
@@ -63,7 +63,7 @@ export class CloudProvider {
     this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
     this.session = new HttpClient(userHost, line)
     this.thirdParty = new HttpClient(() => '', line)
-    this.#changes = new ReliableServerChangeSender(line)
+    this.#changes = new ReliableApiCallSender(line)
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.thirdParty.hooks.push(...hooks)

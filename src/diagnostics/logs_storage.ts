@@ -1,5 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
-import { createReusedDatabaseConnectionGetter } from '../platform/reused_database_connection'
+import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
 
 type FileNumber = 1 | 2
 
@@ -24,7 +24,7 @@ export class LogsStorage {
   #pending: string[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
   #writing: Promise<void> = Promise.resolve()
-  readonly #open = createReusedDatabaseConnectionGetter(openLogs)
+  readonly #open = reuseDatabaseConnection(openLogs)
 
   append(text: string): void {
     this.#pending.push(text)

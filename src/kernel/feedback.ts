@@ -108,7 +108,7 @@ const dismissAfterMs = 5000
 const closingGraceMs = 300
 
 /** Message if it's unknown whether a change was saved, because the connection or the server has failed. */
-export const getChangeOutcomeUnknownMessage = ({ status }: AppFailure): string =>
+export const getMessageForUnknownSaveOutcome = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
 /** Shows progress, dialogs, sheets and messages. */
@@ -242,7 +242,7 @@ export class Feedback {
     // In demo mode, `showMessage` replaces error messages by one that says that the demo doesn't support the action.
     // That's only right for the error code `NotSupportedInDemoMode`, so show the text of other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(getChangeOutcomeUnknownMessage(failure), { type: 'error', force: true })
+    if (kind === 'unclear') this.showMessage(getMessageForUnknownSaveOutcome(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 

@@ -26,7 +26,7 @@ export function useDependency<T>(key: DependencyKey<T>): T {
 }
 
 /** Provides a page's scope to components outside its element, such as its dialogs. */
-export function PageDependencyScopeProvider({
+export function PageContextProvider({
   page,
   children,
 }: {

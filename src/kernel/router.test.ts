@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackButtonHandlerStack } from './back_button'
 import { defineLayoutRoute, defineRoute } from './route'
 import { Router } from './router'
-import { DependencyScope, provideInMultiPageFlowScope } from './scope'
+import { DependencyScope, provideWhileFlowIsOpen } from './scope'
 
 class Notes {
   readonly dispose = vi.fn()
@@ -104,7 +104,7 @@ describe('Router', () => {
   it('keeps the instances of a flow while its pages replace each other, and disposes them with the last one', async () => {
     const adding = { name: 'adding' }
     class Draft {
-      static readonly provided = provideInMultiPageFlowScope(adding, () => new Draft())
+      static readonly provided = provideWhileFlowIsOpen(adding, () => new Draft())
       readonly dispose = vi.fn()
     }
     const step = (name: string) => defineRoute(name, async () => ({ default: Page }), { flow: adding })

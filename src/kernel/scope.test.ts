@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { DependencyScope, provideInAppScope, provideInMultiPageFlowScope, provideWhileSignedIn } from './scope'
+import { DependencyScope, provideInAppScope, provideWhileFlowIsOpen, provideWhileSignedIn } from './scope'
 
 class Store {}
 class Service {
@@ -42,7 +42,7 @@ it('creates a provided class in its own scope, unless another binding exists', (
 it('shares instances between the pages of a flow', () => {
   const adding = { name: 'add device' }
   class Draft {
-    static readonly provided = provideInMultiPageFlowScope(adding, () => new Draft())
+    static readonly provided = provideWhileFlowIsOpen(adding, () => new Draft())
     readonly name = ''
   }
   const home = new DependencyScope('home', undefined, 'home')

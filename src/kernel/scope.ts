@@ -31,7 +31,7 @@ interface Provider<T> {
  */
 export const provideInAppScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
 export const provideWhileSignedIn = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
-export const provideInMultiPageFlowScope = <T>(
+export const provideWhileFlowIsOpen = <T>(
   lifetime: MultiPageFlow,
   make: (get: DependencyGetter) => T,
 ): Provider<T> => ({

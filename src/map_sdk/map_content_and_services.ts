@@ -21,7 +21,7 @@ export type FeatureType =
 /** A hex color, as text or as an RGB number. */
 export type HexColorStringOrNumber = string | number
 
-export interface MapFeatureDisplayOptions {
+export interface MapContentDisplayOptions {
   /** Overlays with a higher order lie above the others and get taps first. */
   readonly order?: number
   readonly opacity?: number
@@ -53,7 +53,7 @@ export interface FeatureConfigModel {
   readonly url?: string | undefined
   /** URL of the service that returns details of a tapped place. */
   readonly infoUrl?: string | undefined
-  readonly properties?: MapFeatureDisplayOptions
+  readonly properties?: MapContentDisplayOptions
 }
 
 /** The services that a map loads its data from, and the features that it can show. */

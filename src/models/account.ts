@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, truncatedNumberSchema } from './json_schemas'
+import { createOptionalSchema, integerPartSchema } from './json_schemas'
 
 /** Response to a sign-in: tokens, and the server of the user's region. */
 export const TokenModel = z.object({
   accessToken: createOptionalSchema(z.string()),
   refreshToken: createOptionalSchema(z.string()),
-  userId: createOptionalSchema(truncatedNumberSchema),
+  userId: createOptionalSchema(integerPartSchema),
   email: createOptionalSchema(z.string()),
   /** Expiry time of the access token. */
-  expiredUnixTime: createOptionalSchema(truncatedNumberSchema),
+  expiredUnixTime: createOptionalSchema(integerPartSchema),
   roles: createOptionalSchema(z.array(z.string())),
   backendServiceURL: createOptionalSchema(z.string()),
   region: createOptionalSchema(z.string()),

@@ -29,7 +29,7 @@ const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
  * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been
  * placed yet.
  */
-export const avoidCoordinatesOfUnplacedDevices = (place: LocationCoordinates): LocationCoordinates =>
+export const moveAwayFromDefaultLocation = (place: LocationCoordinates): LocationCoordinates =>
   isSameAs(place, defaultDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
 
 interface Placed {

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { createReusedDatabaseConnectionGetter } from './reused_database_connection'
+import { reuseDatabaseConnection } from './reuse_database_connection'
 import { BrowserSecureStore } from './secure_store'
 
 afterEach(() => void vi.restoreAllMocks())
@@ -32,13 +32,13 @@ it('no longer returns a deleted text, even if the browser refuses to delete it',
 it('shares one connection, reopens a lost one, and rejects soon if one doesn’t open', async () => {
   vi.useFakeTimers()
   const connect = vi.fn(async (_onLost: () => void) => connect.mock.calls.length)
-  const get = createReusedDatabaseConnectionGetter(connect)
+  const get = reuseDatabaseConnection(connect)
   expect(await Promise.all([get(), get()])).toEqual([1, 1])
   connect.mock.calls[0]?.[0]()
   expect(await get()).toBe(2)
 
   let open: (value: string) => void = () => {}
-  const getSlow = createReusedDatabaseConnectionGetter(() => new Promise<string>(resolve => (open = resolve)))
+  const getSlow = reuseDatabaseConnection(() => new Promise<string>(resolve => (open = resolve)))
   const waiting = expect(getSlow()).rejects.toThrow('does not open')
   await vi.advanceTimersByTimeAsync(3000)
   await waiting

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { Subject } from 'rxjs'
 import { reportError } from '../kernel/error_reporting'
-import { createReusedDatabaseConnectionGetter } from './reused_database_connection'
+import { reuseDatabaseConnection } from './reuse_database_connection'
 
 /** Encrypted storage for secrets: tokens and the remembered password. */
 export abstract class SecureStore {
@@ -36,7 +36,7 @@ export class BrowserSecureStore extends SecureStore {
    */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<void>>()
-  readonly #open = createReusedDatabaseConnectionGetter(openVault)
+  readonly #open = reuseDatabaseConnection(openVault)
 
   async read(key: string): Promise<string | undefined> {
     if (this.#unsaved.has(key)) return this.#unsaved.get(key)

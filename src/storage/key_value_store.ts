@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from '
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { provideInAppScope } from '../kernel/scope'
-import { createReusedDatabaseConnectionGetter } from '../platform/reused_database_connection'
+import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
 export type JsonObject = Readonly<Record<string, unknown>>
@@ -45,7 +45,7 @@ export class KeyValueStore {
    * too.
    */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
-  readonly #connect = createReusedDatabaseConnectionGetter(onLost => this.#open(onLost))
+  readonly #connect = reuseDatabaseConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
   readonly #ahead = new Map<string, Promise<readonly Entry[] | undefined>>()
 

@@ -16,7 +16,7 @@ import {
   selectionLabel,
   trackerAxisLabel,
 } from './chart_period_labels'
-import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
+import { findIntervalIndexForLocalTime, splitIntoPeriods } from './chart_time_intervals'
 import type { TrackerType } from './tracker_and_calendar_periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
@@ -164,7 +164,7 @@ describe('a chart', () => {
   it('finds the interval of a moment to the millisecond', () => {
     const hours = splitIntoPeriods('day', day('2024-03-10'), 'camera')
     const found = ['2024-03-09T23:59:59.999', '2024-03-10', '2024-03-10T02:59:59.999', '2024-03-10T03:00', '2024-03-11']
-    expect(found.map(each => findIntervalIndexOfLocalTime(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
+    expect(found.map(each => findIntervalIndexForLocalTime(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
   })
 
   it.each<[string, TrackerType, boolean, string]>([

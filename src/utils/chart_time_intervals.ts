@@ -60,7 +60,7 @@ export function splitIntoPeriods(
 }
 
 /** Index of the interval that contains a local time, or -1. The intervals must be in order. */
-export function findIntervalIndexOfLocalTime(
+export function findIntervalIndexForLocalTime(
   intervals: readonly ChartIntervalTimeRange[],
   moment: LocalDateTime,
 ): number {
@@ -77,16 +77,16 @@ export function findIntervalIndexOfLocalTime(
 }
 
 /**
- * Like `findIntervalIndexOfLocalTime`, for a time from the server. If the time is invalid, returns -1 instead of
+ * Like `findIntervalIndexForLocalTime`, for a time from the server. If the time is invalid, returns -1 instead of
  * throwing.
  */
-export function findIntervalIndexOfServerTime(
+export function findIntervalIndexForServerTime(
   intervals: readonly ChartIntervalTimeRange[],
   time: string | undefined,
 ): number {
   try {
     const moment = parseCameraLocal(time)
-    return moment ? findIntervalIndexOfLocalTime(intervals, moment) : -1
+    return moment ? findIntervalIndexForLocalTime(intervals, moment) : -1
   } catch {
     return -1
   }

@@ -6,9 +6,9 @@ export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 export type TrackerType = CalendarType | 'day24h'
 
 /** Converts a chart type to a calendar type. Calendars don't depend on whether the clock has 12 or 24 hours. */
-export const convertTrackerToCalendarType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
+export const convertChartPeriodForCalendar = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
-export const isSingleDayPeriod = (type: TrackerType): boolean => convertTrackerToCalendarType(type) === 'day'
+export const isSingleDayPeriod = (type: TrackerType): boolean => convertChartPeriodForCalendar(type) === 'day'
 
 export function trackerTypeForClock(): TrackerType {
   return shouldUse12HourClock() ? 'day' : 'day24h'

@@ -16,11 +16,11 @@ const writePoints = (points: readonly LocationCoordinates[]) =>
   `(${points.map(({ lon, lat }) => `${formatDecimalDegrees(lon)} ${formatDecimalDegrees(lat)}`).join(', ')})`
 
 /** Formats a polygon. Pass the outline first, then the holes. */
-export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
+export function convertPolygonToWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
   return rings.length === 0 ? 'POLYGON EMPTY' : `POLYGON (${rings.map(writePoints).join(', ')})`
 }
 
-export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
+export const convertLineToWkt = (points: readonly LocationCoordinates[]): string =>
   points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
 
 /** Formats a number with a decimal point, even if it's a whole number: "30.0". */

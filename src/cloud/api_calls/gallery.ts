@@ -30,7 +30,7 @@ interface UpdateTagModel {
   readonly name: string
 }
 
-export const bulkChangeIdleTimeoutMs = 300_000
+export const slowRequestTimeoutMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
 /**
@@ -131,7 +131,7 @@ export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: Galler
 export const deleteUserImages = (request: FilterRequestModel) =>
   defineApiCall('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
-    idleTimeoutMs: bulkChangeIdleTimeoutMs,
+    idleTimeoutMs: slowRequestTimeoutMs,
     ifOutcomeUnknown: 'repeat',
   })
 

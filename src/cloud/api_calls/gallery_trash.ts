@@ -1,5 +1,5 @@
 import { defineApiCall } from '../api_call'
-import { bulkChangeIdleTimeoutMs, type ImageIdModel, serializeImageId } from './gallery'
+import { type ImageIdModel, serializeImageId, slowRequestTimeoutMs } from './gallery'
 
 /** Permanently deletes media from the trash. */
 export const trashImages = (images: readonly ImageIdModel[]) =>
@@ -20,7 +20,7 @@ export const restoreImages = (images: readonly ImageIdModel[]) =>
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   defineApiCall('DELETE', '/api/v1/file-manager/trash/all', {
     body: { exceptGuids },
-    idleTimeoutMs: bulkChangeIdleTimeoutMs,
+    idleTimeoutMs: slowRequestTimeoutMs,
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['ImageNotFound'],
   })
@@ -28,7 +28,7 @@ export const trashAll = (exceptGuids: readonly string[] | null = null) =>
 export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
   defineApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
     body: { exceptGuids },
-    idleTimeoutMs: bulkChangeIdleTimeoutMs,
+    idleTimeoutMs: slowRequestTimeoutMs,
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['ImageNotFound'],
   })

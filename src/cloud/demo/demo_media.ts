@@ -182,7 +182,7 @@ export const latestDemoMediaPerCamera = Object.values(cameras).flatMap(device =>
   return newest ? [{ ...newest, imageTags: [] }] : []
 })
 
-export const demoRecognizableAnimals = [
+export const demoAnimalKinds = [
   ...['Deer', 'Hare', 'Squirrel', 'Armadillo', 'Turkey', 'Buck', 'White Tail Buck', 'Elk bull', 'White Tail Doe'],
   ...['Elk cow', 'Mule Deer Buck', 'Fox', 'Mule Deer Doe', 'Moose bull', 'Moose cow', 'Caribou', 'Bear Black'],
   ...['Bear Brown', 'Cougar', 'Ram', 'Pronghorn', 'Turkey Jake', 'Turkey Hen', 'Turkey Tom', 'Coyote', 'Hog'],

@@ -26,8 +26,8 @@ import {
   filterDemoMapObjects,
 } from './demo_map_objects'
 import {
+  demoAnimalKinds,
   demoMedia,
-  demoRecognizableAnimals,
   demoUserTags,
   getDemoRecognizedAnimals,
   latestDemoMediaPerCamera,
@@ -128,7 +128,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
     exact('GET', `/api/${version}/file-manager/images/latest`, () => photos(latestDemoMediaPerCamera)),
   ),
   exact('GET', '/api/v2/file-manager/tags', () => json(demoUserTags)),
-  exact('GET', '/api/v1/file-manager/animal-classes', () => json(demoRecognizableAnimals)),
+  exact('GET', '/api/v1/file-manager/animal-classes', () => json(demoAnimalKinds)),
   exact('GET', '/api/v2/file-manager/images/animal-recognition', request =>
     json(getDemoRecognizedAnimals(askedInQuery(request, 'imageGuids[]'))),
   ),

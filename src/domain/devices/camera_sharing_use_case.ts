@@ -18,7 +18,7 @@ import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { cachedDeviceSharingStates, isSharingStateOfDevice } from './sharing_states'
+import { cachedDeviceSharingStates, isSameSharedDevice } from './sharing_states'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /**
@@ -70,7 +70,7 @@ export class CameraSharingUseCase {
     const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
     this.choices.change(cachedDeviceSharingStates, states =>
       states?.map(state =>
-        devices.some(device => isSharingStateOfDevice(state, device))
+        devices.some(device => isSameSharedDevice(state, device))
           ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
           : state,
       ),

@@ -3,10 +3,7 @@ import { isMediaTransferPending, isPlanMovedToNewDevice } from '../../models/cam
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Whether a replacement is still moving photos or other data to or from this device. */
-export const isDeviceReplacementMovingData = (
-  { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
-  device: string,
-): boolean =>
+export const hasPhotosBeingMoved = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, device: string): boolean =>
   cameras.records.value?.some(
     ({ id, activeDeviceReplacement: replacement }) =>
       replacement !== undefined &&

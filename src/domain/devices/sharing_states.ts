@@ -13,7 +13,7 @@ export const cachedDeviceSharingStates = defineUserPreference(
 /**
  * Whether this list of people with access is about this device. The server may use either of the device's two IDs.
  */
-export const isSharingStateOfDevice = (
+export const isSameSharedDevice = (
   { physicalDeviceId }: SharingStateModel,
   { id, cloudId }: Pick<AppCameraModel, 'id' | 'cloudId'>,
 ): boolean => physicalDeviceId === id || physicalDeviceId === String(cloudId)

@@ -21,7 +21,7 @@ import { FilterBloc } from './filter_bloc'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gallery_media_store'
-import { GalleryNewMediaUseCase, type MediaLastSeenTimes, markLatestUploadsAsNew } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, type MediaSeenByUser, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
 import { appendGalleryItems, createGalleryItemsByDate, type GalleryItemsByDate } from './items_by_date'
 
@@ -471,7 +471,7 @@ export class GalleryBloc {
   }
 
   /** Shows the stored first page until the server responds, with placeholders for newer media. */
-  async #showStoredPage(filter: FilterModel, lastSeen: MediaLastSeenTimes, signal: AbortSignal): Promise<void> {
+  async #showStoredPage(filter: FilterModel, lastSeen: MediaSeenByUser, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
     const stored = await this.firstPages.getFirstPage(filter)

@@ -9,7 +9,7 @@ import {
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
-import { newMediaCountByGalleryPreference, totalMediaCountByGalleryPreference } from './gallery_view_history'
+import { storedNewMediaCounts, storedTotalMediaCounts } from './gallery_view_history'
 
 /** Whether a stored page contains the media of all cameras (`general`) or of one camera. */
 type PageOwner = 'general' | { readonly deviceId: string }
@@ -72,17 +72,17 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   getPageCount(filter: FilterModel): number | undefined {
-    return this.#number(totalMediaCountByGalleryPreference, filter)
+    return this.#number(storedTotalMediaCounts, filter)
   }
 
   setPageCount(count: number, filter: FilterModel): void {
     const owner = getGalleryCacheKey(filter)
-    if (owner) this.choices.change(totalMediaCountByGalleryPreference, counts => ({ ...counts, [keyOf(owner)]: count }))
+    if (owner) this.choices.change(storedTotalMediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
   /** The number of media that have arrived since the gallery was last loaded. */
   getNewImageCount(filter: FilterModel): number {
-    return this.#number(newMediaCountByGalleryPreference, filter) ?? 0
+    return this.#number(storedNewMediaCounts, filter) ?? 0
   }
 
   /**
@@ -91,7 +91,7 @@ export class GalleryInitialPageCacheUseCase {
   resetNewImageCount(filter: FilterModel): void {
     const owner = getGalleryCacheKey(filter)
     if (!owner) return
-    this.choices.change(newMediaCountByGalleryPreference, counts =>
+    this.choices.change(storedNewMediaCounts, counts =>
       owner === 'general'
         ? Object.fromEntries(Object.keys(counts).map(key => [key, 0]))
         : { ...counts, [keyOf(owner)]: 0 },
@@ -101,7 +101,7 @@ export class GalleryInitialPageCacheUseCase {
   /** Saves the numbers of new media that the devices report, by device ID. The total has the key `undefined`. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
     const entries = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
-    this.choices.change(newMediaCountByGalleryPreference, current => ({ ...current, ...Object.fromEntries(entries) }))
+    this.choices.change(storedNewMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
   #number(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {

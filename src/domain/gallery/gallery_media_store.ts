@@ -10,7 +10,7 @@ import {
 import type { GalleryPagination } from '../../models/gallery/filter_request_model'
 import type { Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { MediaLastSeenTimes } from './gallery_new_media_use_case'
+import type { MediaSeenByUser } from './gallery_new_media_use_case'
 import {
   appendGalleryItems,
   createGalleryItemsByDate,
@@ -30,7 +30,7 @@ export interface ImageLists extends GalleryItemsByDate {
   /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
   readonly expectedNew: number
   /** Media that were uploaded after these times are marked as new. Undefined once the user has seen the marks. */
-  readonly lastSeen: MediaLastSeenTimes | undefined
+  readonly lastSeen: MediaSeenByUser | undefined
   /** The list contains everything that was uploaded until this time, by the server's clock. */
   readonly loadedUntil?: string | undefined
 }
@@ -97,7 +97,7 @@ export class GalleryMediaStore {
   }
 
   /** Shows these items until the server responds. */
-  showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaLastSeenTimes): void {
+  showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaSeenByUser): void {
     const items = createGalleryItemsByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
@@ -156,7 +156,7 @@ export class GalleryMediaStore {
   }
 
   /** Sets which media are marked as new. */
-  setLastSeen(lastSeen: MediaLastSeenTimes | undefined): void {
+  setLastSeen(lastSeen: MediaSeenByUser | undefined): void {
     this.#change(() => ({ lastSeen }))
   }
 

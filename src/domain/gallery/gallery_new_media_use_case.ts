@@ -5,7 +5,7 @@ import { PreferenceStore } from '../../storage/preference_store'
 import { cameraLastSeenDates, galleryLastSeenDate, lastGalleryVisitDate } from './gallery_view_history'
 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
-export interface MediaLastSeenTimes {
+export interface MediaSeenByUser {
   readonly gallery: number
   /** Times for individual cameras, by cloud ID. `gallery` applies to all other cameras. */
   readonly cameras: ReadonlyMap<string, number>
@@ -13,7 +13,7 @@ export interface MediaLastSeenTimes {
   readonly readGuids: ReadonlySet<string>
 }
 
-export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemModel, seen: MediaLastSeenTimes): boolean {
+export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemModel, seen: MediaSeenByUser): boolean {
   if (uploadedTime === undefined || seen.readGuids.has(imageGuid)) return false
   return Date.parse(uploadedTime) > (seen.cameras.get(String(deviceId)) ?? seen.gallery)
 }
@@ -23,10 +23,10 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
  * as shown on the device cards. This works even on a phone that has never shown the gallery.
  */
 export function markLatestUploadsAsNew(
-  seen: MediaLastSeenTimes,
+  seen: MediaSeenByUser,
   items: readonly GalleryItemModel[],
   counts: ReadonlyMap<number, number>,
-): MediaLastSeenTimes {
+): MediaSeenByUser {
   const cameras = new Map(seen.cameras)
   for (const [id, count] of counts) {
     const uploads = items.flatMap(item => (item.deviceId === id && item.uploadedTime) || [])
@@ -69,7 +69,7 @@ export class GalleryNewMediaUseCase {
    * Returns the times after which uploads count as new. On the first visit, that's the start of the app: otherwise
    * all media would be marked as new.
    */
-  getLastSeen(): MediaLastSeenTimes {
+  getLastSeen(): MediaSeenByUser {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
     }

@@ -7,9 +7,9 @@ const Numbers = z.record(z.string(), z.number())
 const Dates = z.record(z.string(), z.string())
 
 /** The last known total number of media in each gallery. */
-export const totalMediaCountByGalleryPreference = defineUserPreference('gallery_initial_page_counts', Numbers, {})
+export const storedTotalMediaCounts = defineUserPreference('gallery_initial_page_counts', Numbers, {})
 /** For each gallery: the number of media that have arrived since the gallery was last loaded. */
-export const newMediaCountByGalleryPreference = defineUserPreference('new_image_count', Numbers, {})
+export const storedNewMediaCounts = defineUserPreference('new_image_count', Numbers, {})
 
 export const galleryLastSeenDate = defineUserPreference('last_seen_date', z.nullable(z.string()), null)
 /** For each camera's cloud ID: when the user last saw the camera's photos and videos. */

@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_changes'
 
 /** Determines, together with the device itself, which additions the device's card shows. */
-export interface DeviceCardAdditionContext {
+export interface DeviceCardState {
   readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
   readonly events: readonly ChangedEvent[]
@@ -22,7 +22,7 @@ interface CardAddition {
    * Whether the device's card has this addition. Called for every device in the list, since the heights of the cards
    * depend on it. So it has to be fast, and can't load anything.
    */
-  readonly isShown: (camera: AppCameraModel, moment: DeviceCardAdditionContext) => boolean
+  readonly isShown: (camera: AppCameraModel, moment: DeviceCardState) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: DependencyGetter) => Observable<unknown>
 }

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/scope'
-import { createReusedDatabaseConnectionGetter } from '../../platform/reused_database_connection'
+import { reuseDatabaseConnection } from '../../platform/reuse_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 interface StoredFile {
@@ -25,7 +25,7 @@ export class LiveViewDebugLogFiles {
     return files
   })
 
-  readonly #open = createReusedDatabaseConnectionGetter(openFiles)
+  readonly #open = reuseDatabaseConnection(openFiles)
 
   async write(name: string, content: Blob): Promise<void> {
     const db = await this.#open()

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
-import { createSchemaWithFallback, truncatedNumberSchema } from '../../models/json_schemas'
+import { createSchemaWithFallback, integerPartSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
@@ -15,7 +15,7 @@ const LiveViewRenewMinutesDialogModel = z.object({
   fiveMinutesDialogShowedAfter: flag,
   tenMinutesDialogShowedBefore: flag,
   tenMinutesDialogShowedAfter: flag,
-  secondsRemaining: createSchemaWithFallback(truncatedNumberSchema, 0),
+  secondsRemaining: createSchemaWithFallback(integerPartSchema, 0),
 })
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 
@@ -29,9 +29,9 @@ class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel>
   }
 }
 
-export type LiveViewLowMinutesWarningTiming = 'before' | 'after'
+export type LiveViewStartOrEnd = 'before' | 'after'
 
-const flagOf = (type: LowMinutesPopupType, when: LiveViewLowMinutesWarningTiming) =>
+const flagOf = (type: LowMinutesPopupType, when: LiveViewStartOrEnd) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
 /**
@@ -49,7 +49,7 @@ export class LiveViewLowMinutesUseCase {
 
   async dueWarning(
     cameraId: string,
-    when: LiveViewLowMinutesWarningTiming,
+    when: LiveViewStartOrEnd,
     secondsRemaining: number,
   ): Promise<LowMinutesPopupType | undefined> {
     if (secondsRemaining > 600) return undefined
@@ -61,7 +61,7 @@ export class LiveViewLowMinutesUseCase {
   async markShown(
     cameraId: string,
     type: LowMinutesPopupType,
-    when: LiveViewLowMinutesWarningTiming,
+    when: LiveViewStartOrEnd,
     secondsRemaining: number,
   ): Promise<void> {
     const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)

@@ -8,4 +8,4 @@ export const videosPerPackage = 30
  * Whether photos and videos that exceed the plan's limits are bought without asking each time. Reset when the user
  * signs out.
  */
-export const additionalMediaAutoBuyPreference = defineUserPreference('hq_and_od_forced', z.boolean(), false)
+export const automaticMediaPurchasePreference = defineUserPreference('hq_and_od_forced', z.boolean(), false)

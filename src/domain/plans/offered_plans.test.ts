@@ -4,7 +4,7 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model
 import { buildPlanCardModel } from '../../models/plans/plan_card'
 import {
   cameraTierFor,
-  getDeviceOrdinalOnDiscountedPlan,
+  getCameraCountForDiscount,
   getMultiDevicePriceTiers,
   getOfferedPlans,
   getPreselectedPlan,
@@ -85,6 +85,6 @@ it.each([
       [4, undefined],
     ])
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
-    expect(getDeviceOrdinalOnDiscountedPlan(card)).toBe(place)
+    expect(getCameraCountForDiscount(card)).toBe(place)
   }
 })

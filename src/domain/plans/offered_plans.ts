@@ -127,7 +127,7 @@ export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTie
  * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
  * device costs less than the first camera.
  */
-export function getDeviceOrdinalOnDiscountedPlan(card: PlanCardModel): number | undefined {
+export function getCameraCountForDiscount(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const full = sortedTiers(card)[0]?.price ?? price
   return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined

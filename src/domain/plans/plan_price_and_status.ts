@@ -21,7 +21,7 @@ interface PlanOfDevice {
  * Total that a card is charged for the plans on a date. Undefined if nothing is due, or if the price may change by
  * then: the device switches to another plan, or a promo code applies.
  */
-export function getPaymentCardChargeAmountOnDate(
+export function getAmountDueOnDate(
   day: Temporal.PlainDate,
   cardId: string | undefined,
   plans: readonly PlanOfDevice[],

@@ -28,7 +28,7 @@ export type PlanPurchaseAnalyticsStep =
 /** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
 export type AddPaymentCardAnalyticsStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
-export interface PlanPurchaseAnalyticsStepDetails {
+export interface PlanPurchaseForAnalytics {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
   /** Whether a paused plan is resumed. */
@@ -41,8 +41,8 @@ export interface PlanPurchaseAnalyticsStepDetails {
  * Sends special analytics events for a purchase that is part of another task, such as adding a device. The methods
  * return true if the usual purchase event shouldn't be sent.
  */
-export interface OverridingPurchaseAnalyticsReporter {
-  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean
+export interface PurchaseDuringSetupReporter {
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseForAnalytics): boolean
   reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean
 }
 
@@ -50,15 +50,15 @@ export interface OverridingPurchaseAnalyticsReporter {
 export class PurchaseAnalyticsReporterRegistry {
   static readonly provided = provideWhileSignedIn(() => new PurchaseAnalyticsReporterRegistry())
 
-  #reporters: readonly OverridingPurchaseAnalyticsReporter[] = []
+  #reporters: readonly PurchaseDuringSetupReporter[] = []
 
   /** The reporter that currently tracks purchases. If a flow opens another flow, the first reporter tracks both. */
-  get reporter(): OverridingPurchaseAnalyticsReporter | undefined {
+  get reporter(): PurchaseDuringSetupReporter | undefined {
     return this.#reporters[0]
   }
 
   /** Uses the reporter until the returned object is disposed. */
-  register(reporter: OverridingPurchaseAnalyticsReporter): { dispose(): void } {
+  register(reporter: PurchaseDuringSetupReporter): { dispose(): void } {
     this.#reporters = [...this.#reporters, reporter]
     return {
       dispose: () => {

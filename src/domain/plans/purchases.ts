@@ -50,7 +50,7 @@ const PurchaseExtras = z.object({
   /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
 })
-export type PurchaseExtraStepsData = z.infer<typeof PurchaseExtras>
+export type OptionalPurchaseDetails = z.infer<typeof PurchaseExtras>
 
 /** A purchase whose result isn't known yet. */
 const PendingPurchase = z.object({
@@ -144,7 +144,7 @@ export class PurchaseProcessor {
     order: PurchaseOrder,
     name: string,
     apiCall: ApiCall<unknown>,
-    arrangement: PurchaseExtraStepsData = {},
+    arrangement: OptionalPurchaseDetails = {},
   ): Promise<FinalPurchaseResult> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)

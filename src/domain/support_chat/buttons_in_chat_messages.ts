@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { defineServerEnum } from '../../models/json_schemas'
-import { defineEnumOfServerNames } from './define_enum_of_server_names'
+import { defineServerEnumFromList } from './define_server_enum_from_list'
 
 export const ChatButtonType = defineServerEnum({
   button: 'button',
@@ -10,7 +10,7 @@ export const ChatButtonType = defineServerEnum({
   unknown: 'unknown',
 })
 
-const UiElementStyle = defineEnumOfServerNames('primary', 'secondary', 'danger', 'disabled', 'unknown')
+const UiElementStyle = defineServerEnumFromList('primary', 'secondary', 'danger', 'disabled', 'unknown')
 
 /** A control below an answer. When it's tapped, its value is sent as the user's next message. */
 export type UiElementModel = z.infer<typeof UiElementModel>

@@ -4,13 +4,13 @@ import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
 import { createLenientListSchema, createOptionalSchema, createRequiredEnumSchema } from '../../models/json_schemas'
 import type { JsonObject } from '../../storage/key_value_store'
 import { ChatButtonType, UiElementModel } from './buttons_in_chat_messages'
-import { defineEnumOfServerNames } from './define_enum_of_server_names'
+import { defineServerEnumFromList } from './define_server_enum_from_list'
 
-const ChatMessageSender = defineEnumOfServerNames('user', 'support', 'agent', 'system')
+const ChatMessageSender = defineServerEnumFromList('user', 'support', 'agent', 'system')
 
 /** Notices and dividers that the app adds to the conversation. */
 export type SystemMessageKey = (typeof SystemMessageKey.members)[number]
-export const SystemMessageKey = defineEnumOfServerNames(
+export const SystemMessageKey = defineServerEnumFromList(
   'connectingToAgent',
   'agentJoined',
   'agentSessionEnded',
@@ -29,7 +29,7 @@ export const SystemMessageKey = defineEnumOfServerNames(
  * Undefined once the support service certainly has the message.
  */
 export type MessageDeliveryStatus = (typeof Delivery.members)[number]
-const Delivery = defineEnumOfServerNames('waits', 'sent', 'mayBeLost')
+const Delivery = defineServerEnumFromList('waits', 'sent', 'mayBeLost')
 
 export interface ChatMessageModel {
   readonly id: string

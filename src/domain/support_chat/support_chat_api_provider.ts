@@ -1,5 +1,5 @@
 import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
-import { ReliableServerChangeSender } from '../../cloud/change_sender'
+import { ReliableApiCallSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
@@ -18,14 +18,14 @@ export class SupportChatApiProvider {
 
   readonly #closed = new AbortController()
   readonly #client: HttpClient
-  readonly #changes: ReliableServerChangeSender
+  readonly #changes: ReliableApiCallSender
 
   constructor(
     line: ServerConnectionMonitor,
     private readonly token: () => string | undefined,
   ) {
     this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, line)
-    this.#changes = new ReliableServerChangeSender(line)
+    this.#changes = new ReliableApiCallSender(line)
   }
 
   readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {

@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { additionalMediaAutoBuyPreference } from '../../domain/plans/additional_media'
+import { automaticMediaPurchasePreference } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
@@ -63,7 +63,7 @@ function GeneralTab() {
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
           hint={texts.appSettingsForcedHqOdPhotoHint}
-          {...useSwitch(additionalMediaAutoBuyPreference, 'Profile_Settings_Plans')}
+          {...useSwitch(automaticMediaPurchasePreference, 'Profile_Settings_Plans')}
         />
       </RowGroup>
       {!isDemo && <UnlockingGroup />}

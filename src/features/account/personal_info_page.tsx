@@ -24,7 +24,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
-import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
+import { useSavingTracker } from '../../widgets/frames/use_saving_tracker'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -59,7 +59,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
   const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
-  const saving = useSaveInProgressTracker()
+  const saving = useSavingTracker()
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
   const shown = { ...saved, ...edited }

@@ -1,4 +1,4 @@
-import type { DeviceCardAddition, DeviceCardAdditionContext } from '../../domain/home/device_card_addition'
+import type { DeviceCardAddition, DeviceCardState } from '../../domain/home/device_card_addition'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -34,10 +34,10 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
  * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
  * may measure differently.
  */
-const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardAdditionContext): boolean =>
+const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardState): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
-const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardAdditionContext): boolean =>
+const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardState): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68

@@ -21,7 +21,7 @@ import styles from './daily_forecast_view.module.css'
 import {
   type ForecastDay,
   type ForecastHour,
-  getForecastHourRepresentingDay,
+  getUpcomingForecastHour,
   getWindForForecastDay,
   type TimeInCameraTimeZone,
 } from './deer_activity_forecast_model'
@@ -53,12 +53,7 @@ export function DailyForecastView({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => trackPageChange(currentTarget)}
     >
       {days.map(day => (
-        <Day
-          key={day.date.toString()}
-          day={day}
-          today={today}
-          coming={getForecastHourRepresentingDay(day, days, today)}
-        />
+        <Day key={day.date.toString()} day={day} today={today} coming={getUpcomingForecastHour(day, days, today)} />
       ))}
     </section>
   )

@@ -6,9 +6,9 @@ import { chartViewBoxHeight, createForecastChartAxis, getChartLinePath, getChart
 import {
   createForecastDays,
   currentRating,
-  findUnfinishedForecastDayIndex,
+  findDayIndexOfNextHour,
   findUpcomingForecastHourIndex,
-  getForecastHourRepresentingDay,
+  getUpcomingForecastHour,
   getWindForForecastDay,
   normalizedRating,
   removePastForecastDays,
@@ -103,8 +103,8 @@ it('ignores past days and hours of an old forecast', () => {
   expect(removePastForecastDays(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
-  expect(findUnfinishedForecastDayIndex(days, late)).toBe(2)
-  const hours = days.map(day => getForecastHourRepresentingDay(day, days, today, late)?.time.wall.toString())
+  expect(findDayIndexOfNextHour(days, late)).toBe(2)
+  const hours = days.map(day => getUpcomingForecastHour(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
 

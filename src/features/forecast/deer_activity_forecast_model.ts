@@ -172,7 +172,7 @@ export function removePastForecastDays(
 }
 
 /** Returns the index of the first day with an hour in the future. Late at night, that is tomorrow. */
-export function findUnfinishedForecastDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
+export function findDayIndexOfNextHour(days: readonly ForecastDay[], nowMs = Date.now()): number {
   return Math.max(
     0,
     days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),
@@ -201,7 +201,7 @@ export function getWindForForecastDay(
  * Returns the hour whose forecast is shown for a whole day. For today, this is the next hour. Late in the evening, the
  * next hour already belongs to tomorrow.
  */
-export function getForecastHourRepresentingDay(
+export function getUpcomingForecastHour(
   day: ForecastDay,
   days: readonly ForecastDay[],
   today: Temporal.PlainDate,

@@ -18,7 +18,7 @@ import { WeatherHourStrip, type WeatherHourStripItem } from '../../widgets/weath
 import {
   type ForecastDay,
   type ForecastHour,
-  findUnfinishedForecastDayIndex,
+  findDayIndexOfNextHour,
   findUpcomingForecastHourIndex,
 } from './deer_activity_forecast_model'
 import page from './deer_movement_forecast_page.module.css'
@@ -42,7 +42,7 @@ const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useForecastAnalyticsTracker()
   const [unit] = useStoredPreference(measurementUnit)
-  const [first] = useState(() => findUnfinishedForecastDayIndex(days))
+  const [first] = useState(() => findDayIndexOfNextHour(days))
   const hoursOf = (span: Span) => (span === 1 ? days.slice(first, first + 1) : days).flatMap(day => day.hours)
   const [span, setSpan] = useState<Span>(1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: `hoursOf` depends only on these

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { isNewMedia, type MediaLastSeenTimes } from '../../domain/gallery/gallery_new_media_use_case'
+import { isNewMedia, type MediaSeenByUser } from '../../domain/gallery/gallery_new_media_use_case'
 import { type GallerySelectionState, isMediaSelected } from '../../domain/gallery/gallery_selection'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -18,7 +18,7 @@ interface GalleryDayProps extends GalleryDayLayout {
   readonly rowPx: number
   readonly hasHeading: boolean
   readonly mode: GalleryViewMode
-  readonly lastSeen: MediaLastSeenTimes | undefined
+  readonly lastSeen: MediaSeenByUser | undefined
   readonly chosen: GallerySelectionState | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined

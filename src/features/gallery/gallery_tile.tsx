@@ -21,7 +21,7 @@ import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
-import { GalleryTilePanorama } from './gallery_tile_panorama'
+import { PanoramaSlideshow } from './panorama_slideshow'
 import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
@@ -63,7 +63,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       onImageExpired={() => onExpired(item)}
     />
   )
-  const AnimatedImages = isPanorama(item) ? GalleryTilePanorama : AnimatedImageWidget
+  const AnimatedImages = isPanorama(item) ? PanoramaSlideshow : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div

@@ -17,7 +17,7 @@ import { useObservableValue } from '../../kernel/state'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
-import { makeEmailAddressesBreakable } from '../../widgets/frames/breakable_text'
+import { allowLineBreaksInEmailAddresses } from '../../widgets/frames/breakable_text'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
@@ -109,7 +109,7 @@ function FactText({ icon, name, value }: FactProps) {
     <>
       <Icon of={icon} />
       <span className={styles.words}>
-        <span className={text.bodyLarge}>{makeEmailAddressesBreakable(value)}</span>
+        <span className={text.bodyLarge}>{allowLineBreaksInEmailAddresses(value)}</span>
         <span className={`${styles.second} ${text.bodyMedium}`}>{name}</span>
       </span>
     </>

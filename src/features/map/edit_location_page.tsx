@@ -21,10 +21,10 @@ import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import {
-  avoidCoordinatesOfUnplacedDevices,
   defaultDeviceCoordinates,
   hasValidLocation,
   isSameAs,
+  moveAwayFromDefaultLocation,
 } from '../../models/location_coordinates'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -48,8 +48,8 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { requestPhoneCompassAccess } from './phone_compass'
 import { PlaceSearch } from './place_search'
+import { useMapExitDetector } from './use_map_exit_detector'
 import { useRequestUserLocation } from './use_request_user_location'
-import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
@@ -109,7 +109,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = avoidCoordinatesOfUnplacedDevices(view.cameraState.value.center)
+      const center = moveAwayFromDefaultLocation(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
@@ -275,7 +275,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useRequestUserLocation(onDismissed)
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -327,7 +327,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await requestPhoneCompassAccess())

@@ -14,7 +14,7 @@ import type { FilterModel } from '../../models/gallery/filter_model'
 import { heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/heat_map_and_chart_filters'
 import text from '../../theme/text.module.css'
 import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
-import { convertTrackerToCalendarType } from '../../utils/tracker_and_calendar_periods'
+import { convertChartPeriodForCalendar } from '../../utils/tracker_and_calendar_periods'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
@@ -127,5 +127,5 @@ function periodOf(filter: FilterModel): HeatMapPeriod {
   const start = filter.startDate?.toPlainDate() ?? getCurrentPhoneDate()
   const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
   const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
-  return { type: convertTrackerToCalendarType(type), range }
+  return { type: convertChartPeriodForCalendar(type), range }
 }

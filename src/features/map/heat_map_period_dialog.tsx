@@ -11,7 +11,7 @@ import text from '../../theme/text.module.css'
 import { type BoundedDateRange, getCurrentPhoneDate, getEarlierOfTwoDates } from '../../utils/calendar_periods'
 import { formatCalendarPeriodCompactly } from '../../utils/chart_period_labels'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
-import { convertTrackerToCalendarType } from '../../utils/tracker_and_calendar_periods'
+import { convertChartPeriodForCalendar } from '../../utils/tracker_and_calendar_periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { getSelectedDateRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
@@ -47,7 +47,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
           <TrackerSelectorWidget
             selected={type}
             label={texts.heatMapPeriod}
-            onChanged={chosen => setType(convertTrackerToCalendarType(chosen))}
+            onChanged={chosen => setType(convertChartPeriodForCalendar(chosen))}
           />
         </div>
         <CustomCalendarDatePicker calendarType={type} selectedDate={day} bounds={bounds} onDateChanged={setDay} />

@@ -34,7 +34,7 @@ import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { requestPhoneCompassAccess } from './phone_compass'
-import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
+import { useMapExitDetector } from './use_map_exit_detector'
 
 const files = import.meta.glob<readonly MapPageAddition[]>('./*/map_page_additions.tsx', {
   eager: true,
@@ -141,7 +141,7 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const heatMap = useDependency(HeatMapBloc)
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import {
   getAvailableMapStyles,
   latestSatelliteMonth,
-  removePaidMapLayers,
+  removeMapLayersRequiringPlan,
   type SelectedMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
@@ -39,11 +39,11 @@ describe('map layers', () => {
   })
 
   test('removes only layers that need a plan when there is none', () => {
-    expect(removePaidMapLayers({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
+    expect(removeMapLayersRequiringPlan({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
       ...plain,
       style: 'satellite',
     })
-    expect(removePaidMapLayers({ ...plain, style: 'lidar' }).style).toBe('lidar')
+    expect(removeMapLayersRequiringPlan({ ...plain, style: 'lidar' }).style).toBe('lidar')
   })
 
   test('offers land information with a plan and, outside the US, if its feature flag is on', () => {

@@ -78,7 +78,7 @@ export function updateWeatherOverlaysInMapLayers(
   return { ...(isOn ? withoutMonthlySatellite(layers) : layers), weather }
 }
 
-export const removePaidMapLayers = (layers: SelectedMapLayers): SelectedMapLayers => ({
+export const removeMapLayersRequiringPlan = (layers: SelectedMapLayers): SelectedMapLayers => ({
   ...(paidStyles.includes(layers.style) ? updateStyleInMapLayers(layers, 'satellite') : layers),
   hasContours: false,
   weather: [],

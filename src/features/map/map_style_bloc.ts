@@ -13,7 +13,7 @@ import {
   type MapStyle,
   type MapWeatherType,
   mapStyles,
-  removePaidMapLayers,
+  removeMapLayersRequiringPlan,
   type SelectedMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
@@ -54,7 +54,7 @@ export class MapStyleBloc {
       this.#hasPlan.next(hasPlan === true)
       // Without a plan, the user can't use some of the map layers, so these are removed. If `hasPlan` is undefined,
       // some plans aren't loaded yet, so all layers stay.
-      if (hasPlan === false) this.#update(removePaidMapLayers(this.#layers.value))
+      if (hasPlan === false) this.#update(removeMapLayersRequiringPlan(this.#layers.value))
     })
     this.#subscriptions.add(plans)
     const flags = gatekeeper.told.subscribe(() => {

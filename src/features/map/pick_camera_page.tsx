@@ -14,7 +14,7 @@ import { Button } from '../../widgets/touch/button'
 import styles from './edit_location_page.module.css'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { cameraPickerTexts as texts } from './pick_camera_texts'
-import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
+import { ScreenReaderButtonList } from './screen_reader_button_list'
 import { getSpacedPointsAroundCenter } from './spaced_points_around_center'
 
 /** Distance between two pins, large enough to tap each of them with a finger. */
@@ -82,7 +82,7 @@ export default function PickCameraPage({
         {picked?.name ?? texts.hint}
       </p>
       <div className={styles.area}>
-        {map && <ScreenReaderMapItemList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
+        {map && <ScreenReaderButtonList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
         <MapWidget configuration={configuration} onMapReady={open} />
       </div>
     </PageFrame>

@@ -6,7 +6,7 @@ import { addThousandsSeparators } from '../../utils/text'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import { mapTexts as texts } from './map_texts'
-import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
+import { ScreenReaderButtonList } from './screen_reader_button_list'
 
 /**
  * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, lists the cameras
@@ -19,7 +19,7 @@ export function ScreenReaderDeviceList({ map }: { readonly map: MapController })
   if (compass === 'compass') return null
   if (data) {
     return (
-      <ScreenReaderMapItemList
+      <ScreenReaderButtonList
         label={texts.heatMap}
         objects={data.map(camera => ({
           id: camera.id,
@@ -30,7 +30,7 @@ export function ScreenReaderDeviceList({ map }: { readonly map: MapController })
     )
   }
   return (
-    <ScreenReaderMapItemList
+    <ScreenReaderButtonList
       label={texts.devices}
       objects={cameras.map(({ id, name }) => ({ id, label: name, isOpen: id === selectedId }))}
       onChoose={id => bloc.toggle(id)}

@@ -5,7 +5,7 @@ import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
+import { useMapExitDetector } from './use_map_exit_detector'
 
 /**
  * Returns a function that finds the user's location. If the app has no access to the location, a dialog explains how
@@ -15,7 +15,7 @@ import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_chec
 export function useRequestUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()

@@ -9,7 +9,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
 import { type LandParcelDetails, landParcelDetailsLoaders } from './land_parcel_details'
 import { mapTexts as texts } from './map_texts'
-import { useStartMapPagePresenceCheck } from './use_start_map_page_presence_check'
+import { useMapExitDetector } from './use_map_exit_detector'
 
 const sheetDelayMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
@@ -22,7 +22,7 @@ const LandSheet = createLazyComponent(() => import('./land_parcel_sheet'))
 export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CameraMapBloc)
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   return useCallback(
     map => {
       let taps = 0

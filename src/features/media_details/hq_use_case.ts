@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { additionalMediaAutoBuyPreference } from '../../domain/plans/additional_media'
+import { automaticMediaPurchasePreference } from '../../domain/plans/additional_media'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -66,7 +66,7 @@ export class HqUseCase {
    */
   async request(
     item: GalleryItemModel,
-    force = this.choices.of(additionalMediaAutoBuyPreference).value,
+    force = this.choices.of(automaticMediaPurchasePreference).value,
   ): Promise<HighQualityMediaRequestOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')

@@ -49,7 +49,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
-import { LoadingMoreMediaPagerItem, MediaPagerItem } from './media_pager_item'
+import { LoadingMoreMediaSpinner, MediaPagerItem } from './media_pager_item'
 import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
 import { PhotoOrVideoRequestProgress } from './photo_or_video_request_progress'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
@@ -110,7 +110,7 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
     if (item)
       return <MediaPagerItem key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-    return isBehindLast && <LoadingMoreMediaPagerItem key="waiting" offset={offset} />
+    return isBehindLast && <LoadingMoreMediaSpinner key="waiting" offset={offset} />
   })
 }
 

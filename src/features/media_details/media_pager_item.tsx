@@ -160,7 +160,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
 }
 
 /** Shown after the last item while more items are loading. */
-export function LoadingMoreMediaPagerItem({ offset }: { offset: number }) {
+export function LoadingMoreMediaSpinner({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
       <div className={styles.waiting} {...getTestIdAttributes('mediaDetails_waiting')}>

@@ -12,7 +12,7 @@ import { ElementTransformAnimator } from './element_transform_animator'
 import { getOverscrollOffset } from './media_gesture_rules'
 import {
   clampPanoramaPosition,
-  getEndlessPanoramaCopyCount,
+  countCopiesToFillView,
   getMaxPanoramaFlingDistance,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
@@ -69,7 +69,7 @@ export class PanoramaGestures implements GestureHandlers {
     this.#moveTo(
       clampPanoramaPosition({ x: -parts * getPanoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around),
     )
-    return getEndlessPanoramaCopyCount(this.#around)
+    return countCopiesToFillView(this.#around)
   }
 
   /** Moves the panorama sideways. `by` is the distance in widths of one photo. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import {
   clampPanoramaPosition,
-  getEndlessPanoramaCopyCount,
+  countCopiesToFillView,
   getMaxPanoramaFlingDistance,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
@@ -47,7 +47,7 @@ it.each([
     seen(around, at.x, scale, places)
     seen(around, thrown.x, scale, places)
   }
-  expect(getEndlessPanoramaCopyCount(full)).toBe(1)
+  expect(countCopiesToFillView(full)).toBe(1)
 })
 
 it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {

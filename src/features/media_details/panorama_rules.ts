@@ -35,7 +35,7 @@ export function zoomAtPoint(zoom: ImageZoomAndPosition, at: TouchPoint, scale: n
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const getEndlessPanoramaCopyCount = (around: PanoramaViewportAndParts): number =>
+export const countCopiesToFillView = (around: PanoramaViewportAndParts): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /**
@@ -45,7 +45,7 @@ export const getEndlessPanoramaCopyCount = (around: PanoramaViewportAndParts): n
 export const getMaxPanoramaFlingDistance = (around: PanoramaViewportAndParts, scale: number): number =>
   Math.max(
     0,
-    turnWidth(around, scale) * getEndlessPanoramaCopyCount(around) -
+    turnWidth(around, scale) * countCopiesToFillView(around) -
       around.view.width -
       2 * getPanoramaPartWidth(around) * scale,
   )
@@ -60,7 +60,7 @@ export function getPanoramaPartPositions(
   to: ImageZoomAndPosition,
 ): readonly number[] {
   const width = getPanoramaPartWidth(around)
-  const count = around.parts * getEndlessPanoramaCopyCount(around)
+  const count = around.parts * countCopiesToFillView(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

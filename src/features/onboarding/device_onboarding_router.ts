@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { provideInMultiPageFlowScope } from '../../kernel/scope'
+import { provideWhileFlowIsOpen } from '../../kernel/scope'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
@@ -12,9 +12,9 @@ import type { ActivationModel } from '../../models/camera/device_activation_mode
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { Model } from '../../models/camera/product_model_and_device_type'
 import {
+  addOrReplaceDeviceRoute,
   deviceActivationRoute,
   getSimCardChoicePageArgsIfNeeded,
-  newOrReplacementChoiceRoute,
   onboardingFlow,
   simCardChoiceRoute,
 } from './onboarding_routes'
@@ -25,7 +25,7 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
 
 /** Decides which page comes next while the user adds a device. This depends on the device and on feature flags. */
 export class DeviceOnboardingRouter {
-  static readonly provided = provideInMultiPageFlowScope(
+  static readonly provided = provideWhileFlowIsOpen(
     onboardingFlow,
     get =>
       new DeviceOnboardingRouter(
@@ -60,7 +60,7 @@ export class DeviceOnboardingRouter {
     if (choice) this.router.replace(simCardChoiceRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
-      this.router.replace(newOrReplacementChoiceRoute, { activation, replaceableDevices })
+      this.router.replace(addOrReplaceDeviceRoute, { activation, replaceableDevices })
     } else this.router.replace(deviceActivationRoute, { activation })
   }
 

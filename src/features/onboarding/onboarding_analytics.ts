@@ -3,12 +3,12 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardAnalyticsStep,
-  OverridingPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
-  PlanPurchaseAnalyticsStepDetails,
+  PlanPurchaseForAnalytics,
+  PurchaseDuringSetupReporter,
 } from '../../domain/plans/purchase_reporters'
-import { provideInMultiPageFlowScope } from '../../kernel/scope'
-import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
+import { provideWhileFlowIsOpen } from '../../kernel/scope'
+import type { ActivationModel, WayToResumeSetup } from '../../models/camera/device_activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { Model } from '../../models/camera/product_model_and_device_type'
 import type { PlanCardModel } from '../../models/plans/plan_card'
@@ -32,7 +32,7 @@ import {
 } from './purchase_events'
 
 export const describeHowDeviceSetupStarted = (device: ActivationModel | undefined): string =>
-  setupResumeButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
+  setupResumeButtonAnalyticsNames[device?.activationMode as WayToResumeSetup] ??
   (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const formatPlanNameForAnalytics = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
@@ -50,8 +50,8 @@ interface ProblemPage {
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
 /** Sends the analytics events for the setup of a device. Their names depend on how the user started the setup. */
-export class DeviceOnboardingAnalyticsUseCase implements OverridingPurchaseAnalyticsReporter {
-  static readonly provided = provideInMultiPageFlowScope(
+export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupReporter {
+  static readonly provided = provideWhileFlowIsOpen(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
   )
@@ -140,7 +140,7 @@ export class DeviceOnboardingAnalyticsUseCase implements OverridingPurchaseAnaly
     }
   }
 
-  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean {
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseForAnalytics): boolean {
     const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
     // Setups that were resumed with "Add to Quarrow Cam" track which tab of plans (monthly or yearly) the user opens,
@@ -177,7 +177,7 @@ export class DeviceOnboardingAnalyticsUseCase implements OverridingPurchaseAnaly
 
   #stepProperties(
     step: PlanPurchaseAnalyticsStep,
-    { card, isCodeAccepted }: PlanPurchaseAnalyticsStepDetails,
+    { card, isCodeAccepted }: PlanPurchaseForAnalytics,
   ): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
       const isResumed = (this.#device?.activationMode ?? '') in setupResumeButtonAnalyticsNames
@@ -198,7 +198,7 @@ export class DeviceOnboardingAnalyticsUseCase implements OverridingPurchaseAnaly
 
   #nameOf({ now, scanned, typed, resumed }: EventNamesBySetupMethod): string | undefined {
     if (this.#isNewFlow && now) return now
-    const buttonName = setupResumeButtonAnalyticsNames[this.#device?.activationMode as DeviceSetupResumeMode]
+    const buttonName = setupResumeButtonAnalyticsNames[this.#device?.activationMode as WayToResumeSetup]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
     return getResumedSetupEventName(buttonName, resumed)
   }

@@ -4,10 +4,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import {
-  createActivationModelFromDevice,
-  type DeviceSetupResumeMode,
-} from '../../models/camera/device_activation_model'
+import { createActivationModelFromDevice, type WayToResumeSetup } from '../../models/camera/device_activation_model'
 import {
   deviceSetupRoute,
   openDeviceActivation,
@@ -28,7 +25,7 @@ export function useOpenAddDevicePage(): () => void {
   }
 }
 
-export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
+export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: WayToResumeSetup): void =>
   openDeviceActivation(router, createActivationModelFromDevice(camera, mode), camera)
 
 /** Opens the setup of a device that is already activated. There, the user can add a plan, a location and settings. */

@@ -8,7 +8,7 @@ import {
   type DeviceActivationFailureReason,
   type EventNamesBySetupMethod,
   getActivationFailureEventNames,
-  getInvalidImeiSupportEventNames,
+  getImeiHelpEventNames,
   type OnboardingAnalyticsEvent,
 } from './onboarding_events'
 
@@ -57,7 +57,7 @@ test('event names for problems contain the problem on new pages, and the button 
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
   expect(namesOf(retry(false), scanned)).toEqual([])
-  const call = getInvalidImeiSupportEventNames('_Call')
+  const call = getImeiHelpEventNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 

@@ -31,12 +31,12 @@ export interface EventNamesBySetupMethod {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const createUninterruptedSetupEventNames = (name: string) => ({
+export const createQrAndManualEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
 export const createDeviceSetupEventNames = (name: string, resumed = name) => ({
-  ...createUninterruptedSetupEventNames(name),
+  ...createQrAndManualEventNames(name),
   resumed: `*_${resumed}`,
 })
 const skipDirection = (answer: string) => ({
@@ -62,12 +62,12 @@ export const onboardingAnalyticsEventNames = {
   carrierActivation: { now: 'Carrier Activation' },
   carrierActivated: {
     now: 'Carrier Activation Successful',
-    ...createUninterruptedSetupEventNames('Carrier Activation'),
+    ...createQrAndManualEventNames('Carrier Activation'),
   },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...createUninterruptedSetupEventNames('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...createQrAndManualEventNames('Carrier Activation') },
   carrierHidden: { now: 'Carrier Activation_Hide', ...createDeviceSetupEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...createUninterruptedSetupEventNames('Device Activation') },
+  activation: { now: 'Device Activation', ...createQrAndManualEventNames('Device Activation') },
   prepared: {
     now: 'Device Activation_Next',
     ...createDeviceSetupEventNames('Device Activation_next', 'Device Activation_Next'),
@@ -222,7 +222,7 @@ export function getResumedSetupEventName(card: string, name: string | undefined)
 /** What the user does in the support dialog, as the end of an event name. */
 export type SupportDialogEventNameSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function getInvalidImeiSupportEventNames(step: SupportDialogEventNameSuffix): EventNamesBySetupMethod {
+export function getImeiHelpEventNames(step: SupportDialogEventNameSuffix): EventNamesBySetupMethod {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''

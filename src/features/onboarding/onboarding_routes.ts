@@ -48,14 +48,14 @@ export interface ReplaceableDevicesArgs extends DeviceActivationArgs {
 }
 
 /** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
-export const newOrReplacementChoiceRoute = defineRoute<ReplaceableDevicesArgs>(
+export const addOrReplaceDeviceRoute = defineRoute<ReplaceableDevicesArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,
 )
 
 /** Lets the user choose the old device that the new one replaces. The result is the old device. */
-export const replacedDeviceChoiceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDevice>(
+export const replaceableDevicePickerRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
   flow,

@@ -3,20 +3,20 @@ import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardAnalyticsStep,
   PlanPurchaseAnalyticsStep,
-  PlanPurchaseAnalyticsStepDetails,
+  PlanPurchaseForAnalytics,
 } from '../../domain/plans/purchase_reporters'
-import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
+import type { ActivationModel, WayToResumeSetup } from '../../models/camera/device_activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import { getDeviceReplacementPurchaseEventName } from './replacement/replacement_analytics'
 
 const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
 const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
-const plain: PlanPurchaseAnalyticsStepDetails = { card }
-const without: PlanPurchaseAnalyticsStepDetails = { card: live, hasLiveView: false }
-const included: PlanPurchaseAnalyticsStepDetails = { card: live, hasLiveView: true }
+const plain: PlanPurchaseForAnalytics = { card }
+const without: PlanPurchaseForAnalytics = { card: live, hasLiveView: false }
+const included: PlanPurchaseForAnalytics = { card: live, hasLiveView: true }
 
-function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boolean) {
+function setUp(activationMode: WayToResumeSetup | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
   const events: (readonly [string, object])[] = []
   const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: AnalyticsProperties = {}) => {
@@ -30,7 +30,7 @@ function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boo
 }
 
 describe('a plan bought while a device is set up', () => {
-  it.each<[PlanPurchaseAnalyticsStep, PlanPurchaseAnalyticsStepDetails, string]>([
+  it.each<[PlanPurchaseAnalyticsStep, PlanPurchaseForAnalytics, string]>([
     ['Confirm', without, 'Subscription without Live View_Confirm'],
     ['Failed', plain, 'Subscription Failed'],
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
@@ -45,9 +45,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual([name])
   })
 
-  it.each<
-    [DeviceSetupResumeMode | 'onboard', PlanPurchaseAnalyticsStep, PlanPurchaseAnalyticsStepDetails, string[], boolean]
-  >([
+  it.each<[WayToResumeSetup | 'onboard', PlanPurchaseAnalyticsStep, PlanPurchaseForAnalytics, string[], boolean]>([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
     [
@@ -87,7 +85,7 @@ describe('a plan bought while a device is set up', () => {
   const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
   it.each<
     [
-      DeviceSetupResumeMode | 'onboard',
+      WayToResumeSetup | 'onboard',
       boolean,
       AddPaymentCardAnalyticsStep,
       'first' | 'other',
@@ -153,7 +151,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual(['Onboarding_Completed'])
   })
 
-  it.each<[DeviceSetupResumeMode | 'onboard', boolean, string | undefined]>([
+  it.each<[WayToResumeSetup | 'onboard', boolean, string | undefined]>([
     ['onboard', true, 'Promocode success'],
     ['onboard', false, 'Promocode failed'],
     ['onboardResumeActivation', true, undefined],
@@ -164,7 +162,7 @@ describe('a plan bought while a device is set up', () => {
     expect(events).toEqual([[expect.any(String), properties]])
   })
 
-  it.each<[DeviceSetupResumeMode | 'onboard', boolean, string[]]>([
+  it.each<[WayToResumeSetup | 'onboard', boolean, string[]]>([
     ['onboardResumeAddToQuarrowCam', true, ['Subscription_Yearly']],
     ['onboardResumeAddToQuarrowCam', false, ['Add to Quarrow Cam_Subscription_Yearly']],
     ['onboardResumeActivation', false, ['Resume Activation_Subscription_Yearly']],

@@ -1,13 +1,13 @@
 import type {
   AddPaymentCardAnalyticsStep,
   PlanPurchaseAnalyticsStep,
-  PlanPurchaseAnalyticsStepDetails,
+  PlanPurchaseForAnalytics,
 } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
   createDeviceSetupEventNames,
-  createUninterruptedSetupEventNames,
+  createQrAndManualEventNames,
   type EventNamesBySetupMethod,
 } from './onboarding_events'
 
@@ -30,15 +30,12 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const getLiveViewSelectionState = ({
-  card,
-  hasLiveView,
-}: PlanPurchaseAnalyticsStepDetails): keyof typeof nameStarts =>
+export const getLiveViewBuyingDecision = ({ card, hasLiveView }: PlanPurchaseForAnalytics): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
 const completed: EventNamesBySetupMethod = {
   now: 'Onboarding_Completed',
-  ...createUninterruptedSetupEventNames('Completed'),
+  ...createQrAndManualEventNames('Completed'),
 }
 const completedNames: Readonly<Record<keyof typeof nameStarts, EventNamesBySetupMethod>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
@@ -57,9 +54,9 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, EventNamesBySetup
  */
 export function getOnboardingPurchaseEventNames(
   step: PlanPurchaseAnalyticsStep,
-  choice: PlanPurchaseAnalyticsStepDetails,
+  choice: PlanPurchaseForAnalytics,
 ): EventNamesBySetupMethod | undefined {
-  const [now, resumed] = nameStarts[getLiveViewSelectionState(choice)]
+  const [now, resumed] = nameStarts[getLiveViewBuyingDecision(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
@@ -74,23 +71,23 @@ export function getOnboardingPurchaseEventNames(
     case 'Failed':
       return {
         ...newNames,
-        ...createUninterruptedSetupEventNames(`Subscription_${step.toLowerCase()}`),
+        ...createQrAndManualEventNames(`Subscription_${step.toLowerCase()}`),
         resumed: `${resumed}_Confirm_${step}`,
       }
     case 'Failed_Try Again':
-      return { ...newNames, ...createUninterruptedSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...createQrAndManualEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return createUninterruptedSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`)
+      return createQrAndManualEventNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
       return {
         ...newNames,
-        ...createUninterruptedSetupEventNames('Subscription_selected_promocode applied'),
+        ...createQrAndManualEventNames('Subscription_selected_promocode applied'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Cancel':
       return {
         ...newNames,
-        ...createUninterruptedSetupEventNames('Subscription_selected_promocode cancel'),
+        ...createQrAndManualEventNames('Subscription_selected_promocode cancel'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Success':
@@ -120,7 +117,7 @@ export function getOnboardingPurchaseEventNames(
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
-      return choice.isResumed ? completedNames[getLiveViewSelectionState(choice)] : undefined
+      return choice.isResumed ? completedNames[getLiveViewBuyingDecision(choice)] : undefined
     case 'Monthly Tab':
     case 'Yearly Tab': {
       const name = `Subscription_${step.replace(' Tab', '')}`
@@ -141,9 +138,9 @@ export function getOnboardingPurchaseEventNames(
  */
 export function getLiveViewPurchaseEventNames(
   step: PlanPurchaseAnalyticsStep,
-  choice: PlanPurchaseAnalyticsStepDetails,
+  choice: PlanPurchaseForAnalytics,
 ): EventNamesBySetupMethod | undefined {
-  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getLiveViewSelectionState(choice) !== 'included')
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getLiveViewBuyingDecision(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
@@ -152,7 +149,7 @@ export function getLiveViewPurchaseEventNames(
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
-const newCardCancelled = createUninterruptedSetupEventNames(`${payment}_Add Card_Cancel`)
+const newCardCancelled = createQrAndManualEventNames(`${payment}_Add Card_Cancel`)
 const saved: EventNamesBySetupMethod = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
@@ -163,8 +160,8 @@ const cardNames: Readonly<
   Record<AddPaymentCardAnalyticsStep, Readonly<Record<'first' | 'other', readonly EventNamesBySetupMethod[]>>>
 > = {
   asked: {
-    first: [{ now: 'Setup Payment', ...createUninterruptedSetupEventNames(payment) }],
-    other: [{ now: 'Update Payment Method', ...createUninterruptedSetupEventNames(payment) }],
+    first: [{ now: 'Setup Payment', ...createQrAndManualEventNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...createQrAndManualEventNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -172,10 +169,7 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [
-      { now: `${newCard}_Back`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Back`) },
-      newCardCancelled,
-    ],
+    first: [{ now: `${newCard}_Back`, ...createQrAndManualEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -185,15 +179,13 @@ const cardNames: Readonly<
   Success: {
     first: [
       saved,
-      { now: `${newCard}_Success`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Successfully Added`) },
+      { now: `${newCard}_Success`, ...createQrAndManualEventNames(`${payment}_Add Card_Successfully Added`) },
     ],
-    other: [
-      { now: `${newCard}_Success`, ...createUninterruptedSetupEventNames(`${payment}_Add Card_Successfully Added`) },
-    ],
+    other: [{ now: `${newCard}_Success`, ...createQrAndManualEventNames(`${payment}_Add Card_Successfully Added`) }],
   },
   Failed: {
-    first: [saved, createUninterruptedSetupEventNames(`${payment}_Add Card_Failed`)],
-    other: [createUninterruptedSetupEventNames(`${payment}_Add Card_Failed`)],
+    first: [saved, createQrAndManualEventNames(`${payment}_Add Card_Failed`)],
+    other: [createQrAndManualEventNames(`${payment}_Add Card_Failed`)],
   },
 }
 

@@ -21,7 +21,7 @@ export const photoCountChartAnalyticsEventNames: Readonly<Record<PhotoCountChart
 }
 
 /** Analytics events for closing the page with the photo count charts, by the place from which the page was opened. */
-export const photoCountTrackerCloseEventNames = {
+export const photoCountTrackerClosedEventNames = {
   map: 'Map - Photo Tracker_close',
   camera: 'Heat Map_Camera_Detail_Photo Tracker_Back',
   group: 'Heat Map_Camera Group_Detail_Photo Tracker_Back',

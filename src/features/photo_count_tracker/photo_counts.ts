@@ -9,7 +9,7 @@ import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts
 import { defineServerEnum } from '../../models/json_schemas'
 import { type LocalDateTime, parseCameraLocal } from '../../utils/camera_time'
 import { periodLabel, pointLabel } from '../../utils/chart_period_labels'
-import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../utils/chart_time_intervals'
+import { findIntervalIndexForServerTime, splitIntoPeriods } from '../../utils/chart_time_intervals'
 import { formatShortTimeOfDay } from '../../utils/date_formats'
 import { isSingleDayPeriod, type TrackerType } from '../../utils/tracker_and_calendar_periods'
 import { TemperatureFormatter } from '../../utils/units'
@@ -110,7 +110,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Pho
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
     return {
       intervals,
-      counts: countsAt(infos, intervals.length, info => findIntervalIndexOfServerTime(intervals, info.startDate)),
+      counts: countsAt(infos, intervals.length, info => findIntervalIndexForServerTime(intervals, info.startDate)),
     }
   }) as [Split, Split]
   return {

@@ -25,7 +25,7 @@ import { OverviewIcon } from '../../widgets/icons/assets/tracker'
 import { getNearestPageIndex } from '../../widgets/pager/pager_controller'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import {
-  photoCountTrackerCloseEventNames,
+  photoCountTrackerClosedEventNames,
   photoCountTrackerEventNamesByPeriod,
   photoCountTrackerViewEventName,
 } from './photo_count_chart_event_names'
@@ -66,7 +66,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnPageOpen(() => void bloc.load())
-  useBackNavigationAnalytics(photoCountTrackerCloseEventNames[argument?.of ?? 'map'])
+  useBackNavigationAnalytics(photoCountTrackerClosedEventNames[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'

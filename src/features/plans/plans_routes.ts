@@ -23,7 +23,7 @@ export type PlanPurchasePageResult = 'done' | 'setUp'
  * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
  * returns to the other flow afterwards.
  */
-export const isPlanPurchasePartOfLargerFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
+export const isPurchaseDuringOnboarding = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== planPurchaseFlow)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */

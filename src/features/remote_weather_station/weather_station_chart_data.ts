@@ -6,7 +6,7 @@ import type {
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import {
   type ChartIntervalTimeRange,
-  findIntervalIndexOfServerTime,
+  findIntervalIndexForServerTime,
   splitIntoPeriods,
 } from '../../utils/chart_time_intervals'
 import { isSingleDayPeriod, type TrackerType } from '../../utils/tracker_and_calendar_periods'
@@ -64,7 +64,7 @@ function valuesIn(
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
-    const at = value === undefined ? -1 : findIntervalIndexOfServerTime(places, reading.startDate)
+    const at = value === undefined ? -1 : findIntervalIndexForServerTime(places, reading.startDate)
     if (at >= 0) values[at] = value
   }
   return values
@@ -83,7 +83,7 @@ function rainIn(
   const sums: (number | undefined)[] = places.map(() => undefined)
   for (const reading of latestReadings) {
     const amount = readPart('sumRainfall')(reading)
-    const at = amount === undefined ? -1 : findIntervalIndexOfServerTime(places, reading.startDate)
+    const at = amount === undefined ? -1 : findIntervalIndexForServerTime(places, reading.startDate)
     if (amount !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + amount
   }
   return valuesIn(places, latestReadings).map((value, at) => sums[at] ?? value)

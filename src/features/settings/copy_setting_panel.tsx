@@ -10,12 +10,12 @@ import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { Switch } from '../../widgets/fields/switch'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Spinner } from '../../widgets/touch/spinner'
-import type { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
+import type { CamerasToCopySettingTo } from './cameras_to_copy_setting_to'
 import styles from './copy_setting_panel.module.css'
 import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
-  readonly choice: CameraSelectionForSettingCopy
+  readonly choice: CamerasToCopySettingTo
   /** The new value, formatted for the user. */
   readonly chosen: string
   readonly currentValueOf: (target: CameraSettingsModel) => string

@@ -33,7 +33,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 
-export interface DeviceSettingsWithChangeStatus extends StatusSettingsModel {
+export interface DeviceSettingsAndUnappliedChanges extends StatusSettingsModel {
   /** Settings whose last change the device didn't accept. */
   readonly refused: readonly DeviceSettingKey[]
   /** Settings whose last change couldn't be sent yet. The phone stores these changes until there is a connection. */
@@ -58,7 +58,7 @@ export class SettingsBloc {
   /** Text fields whose current text is invalid and can't be saved. */
   readonly invalidFields = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsWithChangeStatus>>({ status: 'loading' })
+  readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsAndUnappliedChanges>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #disposables = new DisposableResources()
@@ -110,7 +110,7 @@ export class SettingsBloc {
   }
 
   /** The settings, including changes that the device hasn't received yet. */
-  get settings(): ObservableValue<Loadable<DeviceSettingsWithChangeStatus>> {
+  get settings(): ObservableValue<Loadable<DeviceSettingsAndUnappliedChanges>> {
     return this.#settings
   }
 

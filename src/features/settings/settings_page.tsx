@@ -35,7 +35,7 @@ import { FeederSettingsGroup } from './feeder_settings_group'
 import { GroupsAndSharingTab, useSharingTabAnalyticsTracker } from './groups_and_sharing_tab'
 import { ReadOnlySettingRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
-import { type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
+import { type DeviceSettingsAndUnappliedChanges, SettingsBloc } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
@@ -214,7 +214,7 @@ function Note() {
   )
 }
 
-function useTrackOpening(camera: AppCameraModel, shown: DeviceSettingsWithChangeStatus | undefined): void {
+function useTrackOpening(camera: AppCameraModel, shown: DeviceSettingsAndUnappliedChanges | undefined): void {
   const analytics = useDependency(AnalyticsUseCase)
   const isTracked = useRef(false)
   useEffect(() => {

@@ -11,7 +11,7 @@ import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useCreateSettingCopyControls, useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { useCopySettingPanel, useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
 export function TimeAndLocationSettingsGroup() {
@@ -86,7 +86,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
 /** The time zone. It's stored separately from the device's settings. */
 function TimeZoneRow() {
   const bloc = useDependency(SettingsBloc)
-  const copy = useCreateSettingCopyControls()
+  const copy = useCopySettingPanel()
   const { camera, canChange } = useDeviceSettingsContext()
   const unsent = useUnsentDeviceChangeHint('timezone')
   const copying = copy<string>({

@@ -16,18 +16,18 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import type { EditableSettingProps, SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
-import { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
+import { CamerasToCopySettingTo } from './cameras_to_copy_setting_to'
 import { CopySettingPanel } from './copy_setting_panel'
 import { multicamAnalyticsProperties } from './copy_to_other_cameras_analytics'
 import { settingsAnalyticsProperties } from './settings_analytics'
-import { type CopySettingResult, type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
+import { type CopySettingResult, type DeviceSettingsAndUnappliedChanges, SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 interface SettingsView {
   readonly camera: AppCameraModel
   readonly device: DeviceWithSettings
   /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
-  readonly shown: DeviceSettingsWithChangeStatus | undefined
+  readonly shown: DeviceSettingsAndUnappliedChanges | undefined
   readonly unsentOnRecord: ChangedDeviceDetails
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
@@ -80,7 +80,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
   const bloc = useDependency(SettingsBloc)
   const { device, canChange } = useDeviceSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const copy = useCreateSettingCopyControls()
+  const copy = useCopySettingPanel()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
   const copying =
@@ -150,7 +150,7 @@ interface Copying<T> {
  * Lets the user copy the value of a setting to other cameras. The user chooses the cameras in a panel below the editor,
  * or in a dialog that is offered after saving.
  */
-export function useCreateSettingCopyControls() {
+export function useCopySettingPanel() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
@@ -202,7 +202,7 @@ export function useCreateSettingCopyControls() {
      * Copies the value to the selected cameras. If the list of cameras is still loading when the user saves, waits for
      * the list and asks for confirmation.
      */
-    const save = async (value: T, choice: CameraSelectionForSettingCopy) => {
+    const save = async (value: T, choice: CamerasToCopySettingTo) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
       const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
@@ -227,7 +227,7 @@ export function useCreateSettingCopyControls() {
       if (targets.length > 0) await copy(value, targets)
     }
     const panel = (): SettingEditorExtraPanel<T> => {
-      const choice = new CameraSelectionForSettingCopy(bloc, setting, track)
+      const choice = new CamerasToCopySettingTo(bloc, setting, track)
       isCopiedInEditor.current = false
       return {
         view: chosen => (
@@ -248,7 +248,7 @@ export function useCreateSettingCopyControls() {
       }
     }
     const chooseCameras = async (value: T) => {
-      const choice = new CameraSelectionForSettingCopy(bloc, setting, track)
+      const choice = new CamerasToCopySettingTo(bloc, setting, track)
       choice.setOn(true)
       const view = (
         <CopySettingPanel
@@ -274,7 +274,7 @@ export function useCreateSettingCopyControls() {
 
 interface Copy {
   readonly title: string
-  readonly choice: CameraSelectionForSettingCopy
+  readonly choice: CamerasToCopySettingTo
   readonly view: ReactNode
 }
 

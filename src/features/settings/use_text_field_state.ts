@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
-import { getChangeOutcomeUnknownMessage } from '../../kernel/feedback'
+import { getMessageForUnknownSaveOutcome } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -36,7 +36,7 @@ export function useTextFieldState(savedValue: string) {
     } catch (error) {
       setText(savedValue)
       const failure = AppFailure.from(error)
-      setError(failure.kind === 'unclear' ? getChangeOutcomeUnknownMessage(failure) : texts.notSaved)
+      setError(failure.kind === 'unclear' ? getMessageForUnknownSaveOutcome(failure) : texts.notSaved)
     }
     setIsSaving(false)
   }

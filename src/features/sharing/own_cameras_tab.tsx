@@ -26,7 +26,7 @@ import styles from './shared_access_page.module.css'
 import {
   getAccessRightsAnalyticsProperties,
   getSharingAnalyticsEventName,
-  getUnshareAnalyticsEventNameSuffix,
+  getUnshareButtonNameForAnalytics,
 } from './sharing_events'
 import { type SharedAccessPageArgs, shareDevicesRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
@@ -136,7 +136,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareAnalyticsEventNameSuffix(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${getUnshareButtonNameForAnalytics(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }

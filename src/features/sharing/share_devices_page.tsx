@@ -15,7 +15,7 @@ import { SuggestionField } from '../../widgets/fields/suggestion_field'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
+import { useSavingTracker } from '../../widgets/frames/use_saving_tracker'
 import { Icon } from '../../widgets/icons/icon'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -47,7 +47,7 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
   const suggestions = contacts.filter(email => !problemOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
-  const saving = useSaveInProgressTracker()
+  const saving = useSavingTracker()
   const hasUnsent = people.size > 0 || input.trim() !== ''
   usePageLeaveGuard(async () => {
     const isBeingShared = input.trim() === '' && saving.isSaving([...people])

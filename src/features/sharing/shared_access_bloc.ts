@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
-import { cachedDeviceSharingStates, isSharingStateOfDevice } from '../../domain/devices/sharing_states'
+import { cachedDeviceSharingStates, isSameSharedDevice } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
@@ -36,7 +36,7 @@ export function getPeopleWithDeviceAccess(
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
   if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
-  return states.find(state => isSharingStateOfDevice(state, { id, cloudId }))?.userSharedDevices ?? []
+  return states.find(state => isSameSharedDevice(state, { id, cloudId }))?.userSharedDevices ?? []
 }
 
 /**

@@ -12,7 +12,7 @@ import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
-import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
+import { useSavingTracker } from '../../widgets/frames/use_saving_tracker'
 import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
@@ -44,7 +44,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     return news.watch(pollIntervalMs, () => bloc.load())
   }, [bloc, news])
 
-  const saving = useSaveInProgressTracker()
+  const saving = useSavingTracker()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
     const messages = { done: texts.saved, failed: texts.notSaved }

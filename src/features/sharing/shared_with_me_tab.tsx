@@ -13,7 +13,7 @@ import { ReceivedDeviceShareInviteList } from '../../widgets/sharing/received_de
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './shared_access_page.module.css'
-import { getSharingAnalyticsEventName, getUnshareAnalyticsEventNameSuffix } from './sharing_events'
+import { getSharingAnalyticsEventName, getUnshareButtonNameForAnalytics } from './sharing_events'
 import type { SharedAccessSource } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -64,7 +64,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareAnalyticsEventNameSuffix(source)}`, { 'Device Model Name': name })
+    analytics.track(`${event}_${getUnshareButtonNameForAnalytics(source)}`, { 'Device Model Name': name })
     const messages = { done: texts.left(name), failed: texts.notLeft(name) }
     await feedback.change(sharing.refuseAllShares([id]), messages, { showsSuccess: true })
   }

@@ -25,5 +25,5 @@ export const getAccessRightsAnalyticsProperties = (rights: AccessRightsType) => 
 })
 
 /** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
-export const getUnshareAnalyticsEventNameSuffix = (source: SharedAccessSource): string =>
+export const getUnshareButtonNameForAnalytics = (source: SharedAccessSource): string =>
   source === 'profile' ? 'Confirm' : 'Remove'

@@ -1,4 +1,4 @@
-import { provideInMultiPageFlowScope } from '../../kernel/scope'
+import { provideWhileFlowIsOpen } from '../../kernel/scope'
 import { signInFlow } from './sign_in_routes'
 import type { SignUpFields } from './sign_up_validation'
 
@@ -13,7 +13,7 @@ const empty: SignUpFields = {
 
 /** Keeps what the user has typed in the sign-up form, in case they leave it and return. Passwords aren't kept. */
 export class SignUpDraft {
-  static readonly provided = provideInMultiPageFlowScope(signInFlow, () => new SignUpDraft())
+  static readonly provided = provideWhileFlowIsOpen(signInFlow, () => new SignUpDraft())
 
   #fields = empty
   /** A valid phone number, or empty. */

@@ -8,7 +8,7 @@ import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../widgets/touch/button'
-import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
+import { ChosenTagsList, UnchosenTags } from './tag_lists'
 import { addToSelectedTags, getSelectableTags } from './tag_selection'
 import type { TagFilterPageArgs } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
@@ -51,7 +51,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
         tags={chosen}
         onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
       />
-      <UnchosenTagLists
+      <UnchosenTags
         offered={available => getSelectableTags(available, { isUsedOnly: true })}
         chosen={chosen}
         onAdd={tag => setChosen(addToSelectedTags(chosen, tag))}

@@ -37,7 +37,7 @@ interface TagListsProps {
 }
 
 /** The available tags that aren't chosen yet. */
-export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
+export function UnchosenTags({ offered, chosen, onAdd }: TagListsProps) {
   const tags = useDependency(TagsUseCase)
   const available = useObservableValue(tags.tags)
   const unchosen = (list: readonly string[]) => list.filter(tag => !isTagChosen(chosen, tag))

@@ -9,7 +9,7 @@ import { isValidTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
-import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
+import { ChosenTagsList, UnchosenTags } from './tag_lists'
 import {
   addToSelectedTags,
   getExistingOrNewTag,
@@ -92,7 +92,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
         note={isRefused ? texts.tagsCountReached : undefined}
         onRemove={remove}
       />
-      <UnchosenTagLists offered={all => getSelectableTags(all, { existing })} chosen={chosen} onAdd={add} />
+      <UnchosenTags offered={all => getSelectableTags(all, { existing })} chosen={chosen} onAdd={add} />
     </PageFrame>
   )
 }

@@ -1,5 +1,5 @@
 import { elevationTilesetUrl } from '../engine/base_style'
-import type { HexColorStringOrNumber, MapFeatureDisplayOptions } from '../map_content_and_services'
+import type { HexColorStringOrNumber, MapContentDisplayOptions } from '../map_content_and_services'
 import { MapFactory } from '../map_factory'
 
 /** Shades the terrain with light and shadow. */
@@ -30,7 +30,7 @@ export class HillshadeOverlayFactory extends MapFactory {
   }
 }
 
-function paintOf(properties: MapFeatureDisplayOptions): object {
+function paintOf(properties: MapContentDisplayOptions): object {
   const colors = (['accent', 'highlight', 'shadow'] as const).flatMap(part => {
     const color = properties[`hillshade-${part}-color`]
     return color === undefined ? [] : [[`hillshade-${part}-color`, cssColor(color)]]

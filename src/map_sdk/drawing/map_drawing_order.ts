@@ -1,4 +1,4 @@
-import type { MapFeatureDisplayOptions } from '../map_content_and_services'
+import type { MapContentDisplayOptions } from '../map_content_and_services'
 
 export interface WeightZIndexPair {
   /** Size of the shape: the area of a polygon, or the length of a line. */
@@ -6,7 +6,7 @@ export interface WeightZIndexPair {
   readonly zIndex: number
 }
 
-type AnnotationSortBy = NonNullable<MapFeatureDisplayOptions['sort_objects_events_key']>
+type AnnotationSortBy = NonNullable<MapContentDisplayOptions['sort_objects_events_key']>
 
 /** Each kind of shape has its own range of z-indexes: this number, followed by seven digits. */
 export const zIndexPrefixByShapeKind = { polygon: 30, polyline: 40 }

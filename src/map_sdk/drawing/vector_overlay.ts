@@ -1,7 +1,7 @@
 import type { LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import type { MapStyleDocument } from '../engine/base_style'
 import { mediumWeightMapFont } from '../engine/fonts'
-import type { MapFeatureDisplayOptions } from '../map_content_and_services'
+import type { MapContentDisplayOptions } from '../map_content_and_services'
 
 /**
  * Names of layers and sources that belong to a map provider's own base map. They are left out, since they would cover
@@ -14,7 +14,7 @@ const isGroundSource = (id: string) => groundSources.some(ground => id.includes(
 const sourceOf = (layer: LayerSpecification) =>
   'source' in layer && typeof layer.source === 'string' ? layer.source : ''
 
-type LayerChoice = Pick<MapFeatureDisplayOptions, 'visible_layers' | 'hidden_layers'>
+type LayerChoice = Pick<MapContentDisplayOptions, 'visible_layers' | 'hidden_layers'>
 
 /**
  * Returns the parts of a style that can be shown over our base map. `choice` lists the IDs of layers. A source ID

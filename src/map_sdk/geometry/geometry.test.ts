@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { readWkt, writePolygonWkt } from '../../utils/wkt'
+import { convertPolygonToWkt, readWkt } from '../../utils/wkt'
 import {
   getLineTapToleranceMeters,
   getMercatorDistanceToLine,
@@ -51,7 +51,7 @@ describe('well-known text', () => {
   ])('refuses "%s"', text => expect(() => readWkt(text)).toThrow(/^Invalid/))
 
   it('writes polygons that it can parse again', () => {
-    const text = writePolygonWkt([square(1, 2.5)])
+    const text = convertPolygonToWkt([square(1, 2.5)])
     expect(text).toBe('POLYGON ((1.0 1.0, 2.5 1.0, 2.5 2.5, 1.0 2.5))')
     expect(readWkt(text).type).toBe('Polygon')
   })

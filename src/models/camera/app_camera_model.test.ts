@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { hasValidLocation } from '../location_coordinates'
-import { AppCameraModel, getCameraFieldsFromDeviceState, removeUnstoredCameraFields } from './app_camera_model'
+import { AppCameraModel, getCameraFieldsFromDeviceState, getCameraFieldsToStore } from './app_camera_model'
 import { CameraStateModel } from './current_camera_activity'
 import { type AppCameraPermissions, hasPermission } from './device_access_rights'
 import { deviceInfoProperties } from './device_analytics'
@@ -19,7 +19,7 @@ it('is restored from storage without changes', () => {
     activeDeviceReplacement: { oldDevicePhysicalId: '300_1', status: 'mediaTransferInProgress' },
     mediaType: 'panoramic360',
   })
-  const stored = JSON.stringify(removeUnstoredCameraFields({ ...full, cachedImagePaths: ['blob:1'] }))
+  const stored = JSON.stringify(getCameraFieldsToStore({ ...full, cachedImagePaths: ['blob:1'] }))
   expect(isDeepEqual(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
 })
 

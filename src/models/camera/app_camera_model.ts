@@ -5,7 +5,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  truncatedNumberSchema,
+  integerPartSchema,
 } from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
@@ -35,7 +35,7 @@ const texts = z.readonly(z.array(z.string()))
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
-  cloudId: truncatedNumberSchema,
+  cloudId: integerPartSchema,
   /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
   model: Model,
@@ -68,41 +68,41 @@ export const AppCameraModel = z.object({
   email: z.string(),
   ownerName: createOptionalSchema(z.string()),
   ownerEmail: createOptionalSchema(z.string()),
-  ownerUserId: createOptionalSchema(truncatedNumberSchema),
+  ownerUserId: createOptionalSchema(integerPartSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
   sharedWith: createSchemaWithFallback(texts, []),
-  sharedWithCount: createSchemaWithFallback(truncatedNumberSchema, 0),
+  sharedWithCount: createSchemaWithFallback(integerPartSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
-  statusToldAt: createOptionalSchema(truncatedNumberSchema),
+  statusToldAt: createOptionalSchema(integerPartSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
   battery: own(BatteryLevel).or('unknown'),
-  batteryPercentage: createOptionalSchema(truncatedNumberSchema),
+  batteryPercentage: createOptionalSchema(integerPartSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Level of the solar battery in percent. */
-  solar: createOptionalSchema(truncatedNumberSchema),
+  solar: createOptionalSchema(integerPartSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: createOptionalSchema(truncatedNumberSchema),
+  sdCardFreeSpace: createOptionalSchema(integerPartSchema),
   /** Number of photos on the memory card. */
-  images: createOptionalSchema(truncatedNumberSchema),
-  videos: createOptionalSchema(truncatedNumberSchema),
+  images: createOptionalSchema(integerPartSchema),
+  videos: createOptionalSchema(integerPartSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: createOptionalSchema(truncatedNumberSchema),
+  lastSyncTimestamp: createOptionalSchema(integerPartSchema),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
-  newPhotoCounter: createOptionalSchema(truncatedNumberSchema),
+  newPhotoCounter: createOptionalSchema(integerPartSchema),
   weatherData: createOptionalSchema(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
   isCalibrated: createOptionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: createOptionalSchema(truncatedNumberSchema),
+  feedLevel: createOptionalSchema(integerPartSchema),
   feederBattery: own(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */
@@ -130,7 +130,7 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
   readonly cachedImagePaths?: readonly string[] | undefined
 }
 
-export const removeUnstoredCameraFields = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
+export const getCameraFieldsToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
 /** Returns the fields of a camera that change with a new device state, such as the progress of a photo request. */
 export const getCameraFieldsFromDeviceState = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({

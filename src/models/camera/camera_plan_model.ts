@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_camera_plan_model'
 import { CardModel } from '../plans/payment_card_model'
 import { DelayedPromoCodes } from '../plans/promo_codes_for_later_charges'
@@ -21,8 +21,8 @@ export type SubscriptionStatus = (typeof SubscriptionStatus.members)[number]
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
-  used: createOptionalSchema(truncatedNumberSchema),
-  leftLimit: createOptionalSchema(truncatedNumberSchema),
+  used: createOptionalSchema(integerPartSchema),
+  leftLimit: createOptionalSchema(integerPartSchema),
 })
 
 /**
@@ -30,24 +30,24 @@ const TransmissionInfoModel = z.object({
  * days, stored as midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
-  id: createOptionalSchema(truncatedNumberSchema),
+  id: createOptionalSchema(integerPartSchema),
   status: SubscriptionStatus.or('unknown'),
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  basicSubscriptionId: createOptionalSchema(truncatedNumberSchema),
+  basicSubscriptionId: createOptionalSchema(integerPartSchema),
   /** Length of the billing period in months. */
-  duration: createOptionalSchema(truncatedNumberSchema),
+  duration: createOptionalSchema(integerPartSchema),
   /** Exact time when the subscription started or, while it's paused, when it resumes. */
-  subscriptionUnixDatetime: createOptionalSchema(truncatedNumberSchema),
-  expirationDate: createOptionalSchema(truncatedNumberSchema),
-  resumeOnDate: createOptionalSchema(truncatedNumberSchema),
-  nextBillingDate: createOptionalSchema(truncatedNumberSchema),
+  subscriptionUnixDatetime: createOptionalSchema(integerPartSchema),
+  expirationDate: createOptionalSchema(integerPartSchema),
+  resumeOnDate: createOptionalSchema(integerPartSchema),
+  nextBillingDate: createOptionalSchema(integerPartSchema),
   /** ID of the plan that the device switches to after the current billing period. */
-  prolongationBasicSubscriptionId: createOptionalSchema(truncatedNumberSchema),
-  prolongationDuration: createOptionalSchema(truncatedNumberSchema),
+  prolongationBasicSubscriptionId: createOptionalSchema(integerPartSchema),
+  prolongationDuration: createOptionalSchema(integerPartSchema),
   /** The payment card that is charged for the subscription. */
   cardInfo: createOptionalSchema(CardModel),
-  daysTillLimitReset: createOptionalSchema(truncatedNumberSchema),
-  daysRemaining: createOptionalSchema(truncatedNumberSchema),
+  daysTillLimitReset: createOptionalSchema(integerPartSchema),
+  daysRemaining: createOptionalSchema(integerPartSchema),
 })
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
@@ -56,7 +56,7 @@ const shownOnCards = {
   transmissionInfo: createLenientListSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
-    createOptionalSchema(z.array(truncatedNumberSchema)),
+    createOptionalSchema(z.array(integerPartSchema)),
     z.transform(ids => ids ?? []),
   ),
   liveViewEnabled: createOptionalSchema(z.boolean()),
@@ -84,7 +84,7 @@ export const CameraPlanModel = z.object({
   /** The plan's entry in the catalog, with its features and limits. */
   basicPlan: createOptionalSchema(BasicCameraPlanModel),
   /** Additional videos that were bought. */
-  additionalTransmissions: createOptionalSchema(truncatedNumberSchema),
+  additionalTransmissions: createOptionalSchema(integerPartSchema),
   delayedAppliedPromoCodes: createLenientListSchema(DelayedPromoCodes, 'delayed promo codes'),
 })
 export type CameraPlanModel = z.infer<typeof CameraPlanModel>

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, createSchemaWithFallback, truncatedNumberSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, integerPartSchema } from '../json_schemas'
 import { liveViewFeature } from '../plans/basic_camera_plan_model'
 import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
 
@@ -7,9 +7,9 @@ const lowLiveViewSeconds = 600
 
 /** A device's live view allowance and the state of its plan. Durations are in seconds. */
 export const AppCameraSubscriptionModel = z.object({
-  liveViewDuration: createOptionalSchema(truncatedNumberSchema),
-  liveViewDurationUsed: createOptionalSchema(truncatedNumberSchema),
-  freeLiveViewRemainingTime: createOptionalSchema(truncatedNumberSchema),
+  liveViewDuration: createOptionalSchema(integerPartSchema),
+  liveViewDurationUsed: createOptionalSchema(integerPartSchema),
+  freeLiveViewRemainingTime: createOptionalSchema(integerPartSchema),
   liveViewEnabled: createSchemaWithFallback(z.boolean(), false),
   liveViewFirmwareMinVersion: createOptionalSchema(z.string()),
   /** Whether live view is available for the plan, even if it wasn't bought. */
@@ -17,9 +17,9 @@ export const AppCameraSubscriptionModel = z.object({
   liveViewSubscriptionEnabled: createSchemaWithFallback(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
   /** Length of the billing period in months. */
-  duration: createOptionalSchema(truncatedNumberSchema),
+  duration: createOptionalSchema(integerPartSchema),
   /** The day on which the subscription will be paused, as midnight in UTC. Undefined if no pause is planned. */
-  endDate: createOptionalSchema(truncatedNumberSchema),
+  endDate: createOptionalSchema(integerPartSchema),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 

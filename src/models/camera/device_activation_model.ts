@@ -82,13 +82,13 @@ export const canReplaceFailedSimCard = ({
 }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
   isDualSim && (simState === 'activationFailed' || simState === 'deactivated')
 
-export type DeviceSetupResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
+export type WayToResumeSetup = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 /**
  * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is
  * shared.
  */
-export function getDeviceSetupResumeMode(camera: AppCameraModel): DeviceSetupResumeMode | undefined {
+export function getWayToResumeSetup(camera: AppCameraModel): WayToResumeSetup | undefined {
   const { simState, activationState, isForeign } = camera
   if (isForeign || simState === 'deactivation' || isDeviceActivated(camera)) return undefined
   if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, truncatedNumberSchema } from '../json_schemas'
+import { createOptionalSchema, integerPartSchema } from '../json_schemas'
 import { type RwsStatusModel, weatherReadingSchemas } from './device_status'
 
 const hPaPerInHg = 33.8639
@@ -11,7 +11,7 @@ export const AppDeviceWeatherModel = z.object({
   /** Air pressure in inches of mercury. */
   pressure: createOptionalSchema(z.number()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: createOptionalSchema(truncatedNumberSchema),
+  lastSyncTimestamp: createOptionalSchema(integerPartSchema),
   createDate: createOptionalSchema(z.string()),
 })
 export type AppDeviceWeatherModel = z.infer<typeof AppDeviceWeatherModel>

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
 import type { OnDemandState } from './current_camera_activity'
 
 export const FeederDeviceState = defineServerEnum({
@@ -22,7 +22,7 @@ type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 
 export const FeederStateModel = z.object({
-  deviceId: createOptionalSchema(truncatedNumberSchema),
+  deviceId: createOptionalSchema(integerPartSchema),
   state: FeederDeviceState.optionalOr('disconnected'),
   lastFeedStatus: FeedNowStatus.optionalOr('none'),
   onDemandState: z.pipe(
@@ -36,7 +36,7 @@ export type FeederStateModel = z.infer<typeof FeederStateModel>
  * For each on-demand state of a feeder, the camera state with the same meaning. For example, "disabled" corresponds
  * to "off".
  */
-export const cameraRequestStateByFeederState = {
+export const cameraStateByFeederState = {
   disabled: 'off',
   pending: 'onDemandPending',
   enabled: 'onDemandEnabled',

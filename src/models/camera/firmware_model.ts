@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, truncatedNumberSchema } from '../json_schemas'
+import { createOptionalSchema, integerPartSchema } from '../json_schemas'
 
 /** The latest firmware available for a device. */
 export const FirmwareModel = z.object({
@@ -7,6 +7,6 @@ export const FirmwareModel = z.object({
   version: createOptionalSchema(z.string()),
   changelogContent: createOptionalSchema(z.string()),
   firmwareFilename: createOptionalSchema(z.string()),
-  firmwareSize: createOptionalSchema(truncatedNumberSchema),
+  firmwareSize: createOptionalSchema(integerPartSchema),
 })
 export type FirmwareModel = z.infer<typeof FirmwareModel>

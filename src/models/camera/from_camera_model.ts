@@ -6,7 +6,7 @@ import { createCameraSubscriptionFromPlan } from './camera_subscription'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
 import { getWeatherFromStationStatus } from './device_weather'
-import { cameraRequestStateByFeederState, type FeederStateModel } from './feeder_state'
+import { cameraStateByFeederState, type FeederStateModel } from './feeder_state'
 import type { FirmwareModel } from './firmware_model'
 import type { TransmissionCounterType } from './photo_and_video_counters'
 import type { SimState } from './sim_card'
@@ -133,7 +133,7 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
 }
 
 export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
-  onDemandState: cameraRequestStateByFeederState[feeder.onDemandState],
+  onDemandState: cameraStateByFeederState[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 

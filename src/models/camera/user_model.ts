@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, truncatedNumberSchema } from '../json_schemas'
+import { createOptionalSchema, integerPartSchema } from '../json_schemas'
 
 /** The owner of a device. */
 export const UserModel = z.object({
   email: createOptionalSchema(z.string()),
   name: createOptionalSchema(z.string()),
-  userId: createOptionalSchema(truncatedNumberSchema),
+  userId: createOptionalSchema(integerPartSchema),
 })
 export type UserModel = z.infer<typeof UserModel>

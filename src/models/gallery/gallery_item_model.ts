@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  truncatedNumberSchema,
+  integerPartSchema,
 } from '../json_schemas'
 import { ScoreRecognitionStatus } from './antler_score_status'
 import { Device } from './gallery_item_device'
@@ -68,7 +68,7 @@ const captureTime = z.catch(createOptionalSchema(z.iso.datetime({ offset: true, 
 export const ImageTagModel = z.object({
   name: z.string(),
   imageGuid: createOptionalSchema(z.string()),
-  tagId: createOptionalSchema(truncatedNumberSchema),
+  tagId: createOptionalSchema(integerPartSchema),
 })
 export type ImageTagModel = z.infer<typeof ImageTagModel>
 
@@ -78,8 +78,8 @@ export const TagBoxModel = z.object({
   coordinates: z.array(z.number()),
   tag: createOptionalSchema(ImageTagModel),
   /** For a panorama: the zone (one of the camera's directions) in which the animal is visible. */
-  imageZone: createOptionalSchema(truncatedNumberSchema),
-  recognitionProducer: createOptionalSchema(truncatedNumberSchema),
+  imageZone: createOptionalSchema(integerPartSchema),
+  recognitionProducer: createOptionalSchema(integerPartSchema),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
@@ -89,7 +89,7 @@ export type TagBoxModel = z.infer<typeof TagBoxModel>
  */
 export const GalleryItemModel = z.object({
   imageGuid: z.string(),
-  deviceId: truncatedNumberSchema,
+  deviceId: integerPartSchema,
   /** Unknown types count as photos. */
   type: MediaType.optionalOr('cameraPhoto'),
   imageSource: ItemSource.or('unknown'),
@@ -138,7 +138,7 @@ export const GalleryItemModel = z.object({
   pressureTendency: PressureTendency.or('unknown'),
 
   /** Zone from 1 to 6 whose motion sensor triggered the panorama. */
-  pirZone: createOptionalSchema(truncatedNumberSchema),
+  pirZone: createOptionalSchema(integerPartSchema),
   imageDirections: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),

@@ -62,8 +62,8 @@ export function buildMapObjectCategoryTree(categories: readonly MapObjectCategor
   return root
 }
 
-export const getLeafMapObjectCategories = (node: CategoryNode): readonly CategoryNode[] =>
-  node.children.flatMap(child => (child.children.length === 0 ? [child] : getLeafMapObjectCategories(child)))
+export const getCategoriesWithoutSubcategories = (node: CategoryNode): readonly CategoryNode[] =>
+  node.children.flatMap(child => (child.children.length === 0 ? [child] : getCategoriesWithoutSubcategories(child)))
 
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
@@ -100,7 +100,10 @@ export function getMapObjectCategoryGroups(root: CategoryNode): readonly MapObje
   const heads = root.children.flatMap(node =>
     node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
   )
-  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : getLeafMapObjectCategories(node) }))
+  return heads.map(node => ({
+    node,
+    leaves: node.children.length === 0 ? [node] : getCategoriesWithoutSubcategories(node),
+  }))
 }
 
 export function getMapObjectCategoryIconName({ id, parent }: CategoryNode): string {

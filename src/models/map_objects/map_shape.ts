@@ -3,8 +3,8 @@ import * as z from 'zod/mini'
 import { reportError } from '../../kernel/error_reporting'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { capitalize } from '../../utils/text'
-import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { convertLineToWkt, convertPolygonToWkt, readWkt } from '../../utils/wkt'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { ArgbHexColor } from './argb_color'
 import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
@@ -39,13 +39,13 @@ const Shape = z.pipe(
 
 const writeShape = (isArea: boolean, [first = [], ...holes]: MapShapePoints): string => {
   if (first.length === 0) return ''
-  return isArea ? writePolygonWkt([first, ...holes]) : writeLineWkt(first)
+  return isArea ? convertPolygonToWkt([first, ...holes]) : convertLineToWkt(first)
 }
 
 /** One type of soil within an area. */
 export type SoilDataModel = z.infer<typeof SoilDataModel>
 export const SoilDataModel = z.object({
-  orderNumber: truncatedNumberSchema,
+  orderNumber: integerPartSchema,
   soilOrder: createOptionalSchema(z.string()),
   label: createOptionalSchema(z.string()),
   /** Size of the soil area in acres. */

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbHexColor } from './argb_color'
@@ -38,11 +38,11 @@ const wallTime = createOptionalSchema(
 
 export type MapObjectDetails = z.infer<typeof MapObjectDetails>
 export const MapObjectDetails = z.object({
-  estimatedAge: createOptionalSchema(truncatedNumberSchema),
+  estimatedAge: createOptionalSchema(integerPartSchema),
   observedDate: wallTime,
-  quantity: createOptionalSchema(truncatedNumberSchema),
+  quantity: createOptionalSchema(integerPartSchema),
   story: text,
-  weight: createOptionalSchema(truncatedNumberSchema),
+  weight: createOptionalSchema(integerPartSchema),
   weaponUsed: MarkerWeapon.optional,
   imageInfo: createLenientListSchema(AnyImage, 'marker photo'),
 })

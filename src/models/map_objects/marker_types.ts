@@ -123,7 +123,7 @@ export const getMarkerTypeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 
 /** Returns the first `count` unused subtypes in alphabetical order. */
-export const getAdditionalSuggestedMarkerSubtypes = (
+export const getMarkerSubtypesExcept = (
   inUse: readonly string[],
   count: number,
   types: readonly MarkerType[] = realTypes,

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, truncatedNumberSchema } from '../json_schemas'
+import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 import { CardModel } from './payment_card_model'
 import { PaymentState } from './payment_models'
@@ -39,7 +39,7 @@ export const BillingDataModel = z.object({
 export type BillingDataModel = z.infer<typeof BillingDataModel>
 
 export const BillingHistoryModel = z.object({
-  userId: createOptionalSchema(truncatedNumberSchema),
+  userId: createOptionalSchema(integerPartSchema),
   currentBalance: createOptionalSchema(z.number()),
   billAmount: createOptionalSchema(z.number()),
   billingData: createLenientListSchema(BillingDataModel, 'bill'),

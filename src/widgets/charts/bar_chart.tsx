@@ -1,7 +1,6 @@
 import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
 import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
-import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   barPositions,
@@ -16,6 +15,7 @@ import {
   type ChartSeriesValues,
   formatRainOrFeedAxisLabel,
 } from './chart_scale'
+import { ShadedChartLines } from './shaded_chart_lines'
 import type { XAxisPoint } from './x_axis_points'
 
 interface BarColors {
@@ -84,7 +84,7 @@ export function BarChart(props: BarChartProps) {
         ...(line ? [reading(line.name, colors.line, line.values[place], lineRange)] : []),
       ]}
     >
-      {lines && <ChartDataLines lines={lines} />}
+      {lines && <ShadedChartLines lines={lines} />}
       <Bars positions={positions} values={values} max={range.max} colors={colors} />
     </ChartFrame>
   )

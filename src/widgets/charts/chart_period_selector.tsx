@@ -4,7 +4,7 @@ import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
-import { convertTrackerToCalendarType } from '../../utils/tracker_and_calendar_periods'
+import { convertChartPeriodForCalendar } from '../../utils/tracker_and_calendar_periods'
 import type { PagerController } from '../pager/pager_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
@@ -39,7 +39,7 @@ export function ChartPeriodSelector(props: PeriodHeaderProps) {
     const day = await showCustomDatePicker(feedback, {
       bounds: pages.bounds,
       initialDate: pages.range(controller.page).start,
-      calendarType: convertTrackerToCalendarType(type),
+      calendarType: convertChartPeriodForCalendar(type),
       currentDate: today,
     })
     if (day) controller.jumpTo(bloc.selectDate(day))

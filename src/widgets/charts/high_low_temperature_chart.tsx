@@ -1,7 +1,6 @@
 import { maxIndex, minIndex } from 'd3-array'
 import { useMemo } from 'react'
 import { chartColors } from './chart_colors'
-import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   type ChartPoint,
@@ -18,6 +17,7 @@ import {
   formatWholeNumberAxisLabel,
 } from './chart_scale'
 import { chartTexts } from './chart_texts'
+import { ShadedChartLines } from './shaded_chart_lines'
 import type { XAxisPoint } from './x_axis_points'
 
 interface DayExtremes {
@@ -99,7 +99,7 @@ export function HighLowTemperatureChart(props: HighLowChartProps) {
       ]}
       readingsAt={readingsAt}
     >
-      <ChartDataLines lines={lines} />
+      <ShadedChartLines lines={lines} />
     </ChartFrame>
   )
 }

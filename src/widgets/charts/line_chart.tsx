@@ -1,6 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
-import { ChartDataLines } from './chart_data_lines'
 import { ChartFrame } from './chart_frame'
 import {
   createChartLineSvgPaths,
@@ -14,6 +13,7 @@ import {
   type ChartSeriesValues,
   formatWholeNumberAxisLabel,
 } from './chart_scale'
+import { ShadedChartLines } from './shaded_chart_lines'
 import type { XAxisPoint } from './x_axis_points'
 
 interface LineSeries {
@@ -74,7 +74,7 @@ export function LineChart(props: LineChartProps) {
       marks={marks}
       readingsAt={readingsAt}
     >
-      <ChartDataLines lines={lines} />
+      <ShadedChartLines lines={lines} />
     </ChartFrame>
   )
 }

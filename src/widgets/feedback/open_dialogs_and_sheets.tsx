@@ -4,7 +4,7 @@ import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState }
 import { commonTexts } from '../../kernel/common_texts'
 import { ErrorBoundary } from '../../kernel/error_boundary'
 import { type DialogOrSheet, Feedback } from '../../kernel/feedback'
-import { PageDependencyScopeProvider, useDependency, useRouter } from '../../kernel/page_context'
+import { PageContextProvider, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { DialogAccessibleNameSetterContext } from '../frames/dialog_accessible_name'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
@@ -22,14 +22,14 @@ export default function OpenDialogsAndSheets() {
   const missing = overlays.filter(overlay => !drawn.includes(overlay))
   if (missing.length > 0) setDrawn([...drawn, ...missing])
   return drawn.map(overlay => (
-    <PageDependencyScopeProvider key={overlay.id} page={overlay.page}>
+    <PageContextProvider key={overlay.id} page={overlay.page}>
       <OverlayFrame
         overlay={overlay}
         isOver={!overlays.includes(overlay)}
         isCovered={overlay.page !== undefined && overlay.page !== topPage}
         onGone={() => setDrawn(current => current.filter(other => other !== overlay))}
       />
-    </PageDependencyScopeProvider>
+    </PageContextProvider>
   ))
 }
 

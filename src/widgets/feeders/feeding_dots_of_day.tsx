@@ -2,7 +2,7 @@ import type { FeederTimeSlotDot } from '../../domain/feeders/feeding_calendar_do
 import text from '../../theme/text.module.css'
 import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
-import { feederTexts as texts } from './feeder_texts'
+import { feederStatusAndCalendarTexts as texts } from './feeder_status_and_calendar_texts'
 import styles from './feeding_dots_of_day.module.css'
 
 interface DotsProps {

@@ -11,8 +11,8 @@ function withBreaks(parts: readonly string[]): ReactNode {
   ))
 }
 
-export const makeEmailAddressesBreakable = (text: string): ReactNode =>
+export const allowLineBreaksInEmailAddresses = (text: string): ReactNode =>
   text.includes('@') ? withBreaks(text.split(/(?=@)/)) : text
 
 /** A long number that may break after every fourth digit. */
-export const makeLongNumberBreakable = (digits: string): ReactNode => withBreaks(digits.match(/.{1,4}/g) ?? [])
+export const allowLineBreaksInLongNumber = (digits: string): ReactNode => withBreaks(digits.match(/.{1,4}/g) ?? [])

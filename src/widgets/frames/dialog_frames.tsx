@@ -2,7 +2,7 @@ import { Dialog } from '@base-ui/react/dialog'
 import { Children, type ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
-import { makeEmailAddressesBreakable } from './breakable_text'
+import { allowLineBreaksInEmailAddresses } from './breakable_text'
 import styles from './dialog_frames.module.css'
 
 interface PlainDialogProps {
@@ -36,7 +36,7 @@ export function PlainDialog({ title, actions, place = 'middle', check, children 
 
 const renderChild = (child: ReactNode) =>
   typeof child === 'string' ? (
-    <Dialog.Description render={<span />}>{makeEmailAddressesBreakable(child)}</Dialog.Description>
+    <Dialog.Description render={<span />}>{allowLineBreaksInEmailAddresses(child)}</Dialog.Description>
   ) : (
     child
   )

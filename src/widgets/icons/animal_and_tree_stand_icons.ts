@@ -14,7 +14,7 @@ export const Doe = createIcon(
   'doe',
   'M8 10l2 9.5a2 2 0 0 0 4 0L16 10zM8 10C5 10 3 8 2.5 4C6 4 8.5 6 9.5 10M16 10c3 0 5-2 5.5-6c-3.5 0-6 2-7 6',
 )
-export const Antler = createIcon('antler', 'M7 22c-1-9 3-14 11-19M7 15L3 10M9 10.5L7 4M13 6.5L12.5 2')
+export const AntlerIcon = createIcon('antler', 'M7 22c-1-9 3-14 11-19M7 15L3 10M9 10.5L7 4M13 6.5L12.5 2')
 export const Turkey = createIcon(
   'turkey',
   'M3 15a9 9 0 0 1 18 0M12 6v3M6.5 8.5l2 2M17.5 8.5l-2 2M8 16a4 4 0 0 0 8 0c0-2.5-1.5-4-4-4s-4 1.5-4 4M12 15v2M10.5 20L9 22M13.5 20l1.5 2',

@@ -8,7 +8,7 @@ import {
 import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
-import { type CalendarCellDate, getMonthPageDayCells, getYearPageMonthCells, showsDays } from './calendar_rules'
+import { type CalendarCellDate, getDaysOnMonthPage, getMonthsOnYearPage, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
@@ -44,7 +44,7 @@ function gridOfDays(bounds: SelectableDateRange): CalendarGridModel {
     pageOf: date => countMonthsBetween(start, date),
     firstOf,
     titleOf: page => monthAndYear(firstOf(page)),
-    cellsOf: page => getMonthPageDayCells(firstOf(page), weekStart),
+    cellsOf: page => getDaysOnMonthPage(firstOf(page), weekStart),
     cellOf: date => `${date}`,
     textOf: cell => `${Number(cell.slice(-2))}`,
     labelOf: (cell, column) => {
@@ -65,7 +65,7 @@ function gridOfMonths({ first, last }: SelectableDateRange): CalendarGridModel {
     pageOf: date => date.year - first.year,
     firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
     titleOf: page => `${first.year + page}`,
-    cellsOf: (page, range) => getYearPageMonthCells(first.year + page, range),
+    cellsOf: (page, range) => getMonthsOnYearPage(first.year + page, range),
     cellOf: date => `${getFirstDayOfMonth(date)}`,
     textOf: monthOf,
     labelOf: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import type { CalendarType } from '../../utils/tracker_and_calendar_periods'
 import {
+  getDaysOnMonthPage,
   getFirstDayOfTappedPeriod,
-  getMonthPageDayCells,
+  getMonthsOnYearPage,
   getSelectedDateRange,
-  getYearPageMonthCells,
   selectionTypeOf,
 } from './calendar_rules'
 
@@ -84,8 +84,8 @@ describe('the calendar pages', () => {
   const count = (cells: readonly unknown[]) => [cells.length, cells.filter(cell => !cell).length]
 
   it('start with blanks for the days of the previous month', () => {
-    expect(count(getMonthPageDayCells(date('2024-04-01'), 1))).toEqual([30, 0])
-    expect(count(getMonthPageDayCells(date('2024-04-01'), 7))).toEqual([31, 1])
+    expect(count(getDaysOnMonthPage(date('2024-04-01'), 1))).toEqual([30, 0])
+    expect(count(getDaysOnMonthPage(date('2024-04-01'), 7))).toEqual([31, 1])
   })
 
   it.each([
@@ -95,7 +95,7 @@ describe('the calendar pages', () => {
     { name: 'until the year ends', selected: '2024-11-01', last: '2024-12-31', here: [12, 0], next: [12, 0] },
   ])('show all of three selected months: $name', ({ selected, last, here, next }) => {
     const range = getSelectedDateRange('quarter', bounds('2000-01-01', last), date(selected))
-    expect([count(getYearPageMonthCells(2024, range)), count(getYearPageMonthCells(2025, range))]).toEqual([here, next])
+    expect([count(getMonthsOnYearPage(2024, range)), count(getMonthsOnYearPage(2025, range))]).toEqual([here, next])
   })
 
   it('distinguish the ends of the selection from its middle', () => {

@@ -75,7 +75,7 @@ type Cells = readonly (CalendarCellDate | undefined)[]
  * Returns the cells of a month in the calendar: a blank for each weekday before the first of the month, then the
  * days.
  */
-export function getMonthPageDayCells(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
+export function getDaysOnMonthPage(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + padToTwoDigits(index + 1))
   return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
@@ -86,7 +86,7 @@ export function getMonthPageDayCells(month: Temporal.PlainDate, firstDayOfWeek: 
  * range extends over New Year, the pages of both years show the whole range. Blank cells keep each month in its usual
  * column.
  */
-export function getYearPageMonthCells(year: number, range: BoundedDateRange | undefined): Cells {
+export function getMonthsOnYearPage(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)
   if (!range || range.start.year === range.end.year) return all
   const monthsAfter = range.end.month

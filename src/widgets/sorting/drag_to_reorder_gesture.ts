@@ -22,10 +22,10 @@ export interface DragToReorderGestureOptions {
    * Called when the dropped entry has finished its animation. The entry still has the attribute `data-held`. `moved` is
    * undefined if the entry is back in its old place.
    */
-  end(moved: MovedAndNextListItemKeys | undefined): void
+  end(moved: ListItemMove | undefined): void
 }
 
-export interface MovedAndNextListItemKeys {
+export interface ListItemMove {
   readonly key: string
   /** Key of the entry that now follows the moved one. Undefined if the moved entry is the last one. */
   readonly before: string | undefined

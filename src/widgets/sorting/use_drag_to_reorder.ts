@@ -1,18 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import {
-  DragToReorderGesture,
-  type DragToReorderGestureOptions,
-  type MovedAndNextListItemKeys,
-} from './drag_to_reorder_gesture'
+import { DragToReorderGesture, type DragToReorderGestureOptions, type ListItemMove } from './drag_to_reorder_gesture'
 import type { ListItemDragState } from './sort_positions'
 
 interface SortingOptions extends Pick<DragToReorderGestureOptions, 'startedBy' | 'getMovableEntries'> {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
-  readonly onMoved: (moved: MovedAndNextListItemKeys) => void
+  readonly onMoved: (moved: ListItemMove) => void
   /** Called after each drag, even if nothing was moved. */
-  readonly onEnd?: (moved: MovedAndNextListItemKeys | undefined) => void
+  readonly onEnd?: (moved: ListItemMove | undefined) => void
 }
 
 /**
@@ -28,7 +24,7 @@ export function useDragToReorder({
 }: SortingOptions): ListItemDragState | undefined {
   const [sorting, setSorting] = useState<ListItemDragState>()
   const getEntries = useEffectEvent(getMovableEntries)
-  const reportEnd = useEffectEvent((moved: MovedAndNextListItemKeys | undefined) => {
+  const reportEnd = useEffectEvent((moved: ListItemMove | undefined) => {
     if (moved) onMoved(moved)
     onEnd?.(moved)
   })

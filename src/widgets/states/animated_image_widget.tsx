@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import styles from './animated_image_widget.module.css'
-import { slideshowRepeatCount, useSlideshowTickCount } from './use_slideshow_tick_count'
+import { slideshowRepeatCount, useElapsedSlideshowSeconds } from './use_elapsed_slideshow_seconds'
 
 interface AnimatedImageProps {
   readonly count: number
@@ -15,7 +15,10 @@ interface AnimatedImageProps {
  * is shown.
  */
 export function AnimatedImageWidget({ count, image, isEndless = false }: AnimatedImageProps) {
-  const turn = useSlideshowTickCount(count, isEndless ? Number.POSITIVE_INFINITY : slideshowRepeatCount * count + 1)
+  const turn = useElapsedSlideshowSeconds(
+    count,
+    isEndless ? Number.POSITIVE_INFINITY : slideshowRepeatCount * count + 1,
+  )
   const shown = Math.max(0, turn - 1) % count
   return (
     <div className={styles.frame}>

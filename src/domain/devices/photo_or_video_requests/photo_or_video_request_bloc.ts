@@ -14,7 +14,7 @@ import {
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { GalleryBloc } from '../../gallery/gallery_bloc'
-import { additionalMediaAutoBuyPreference } from '../../plans/additional_media'
+import { automaticMediaPurchasePreference } from '../../plans/additional_media'
 import { CamerasBloc } from '../cameras_bloc'
 import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
@@ -99,7 +99,7 @@ export class PhotoOrVideoRequestBloc {
   async request(
     { id, name, imagePaths }: AppCameraModel,
     type: OnDemandType,
-    force = this.choices.of(additionalMediaAutoBuyPreference).value,
+    force = this.choices.of(automaticMediaPurchasePreference).value,
   ): Promise<PlanMediaLimitError | undefined> {
     if (this.#moments.value.get(id) === 'sending') return undefined
     this.#setMoment(id, 'sending')

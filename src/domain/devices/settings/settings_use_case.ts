@@ -21,7 +21,7 @@ import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,
   getDefinedSettingKeys,
-  hasOneTimeActionInSettings,
+  isOneTimeSettingsChange,
   parseSettingsWithoutDefaults,
   type SettingsModel,
   type StatusSettingsModel,
@@ -121,7 +121,7 @@ export class SettingsUseCase {
       // it. So newer settings without the action also prove that it was received.
       const isAppliedOrDone = (values: DeviceSettingsAndAppliedState | undefined) =>
         isApplied(change, values) ||
-        (hasOneTimeActionInSettings(change) && values !== undefined && values.timestampMs >= nowMs)
+        (isOneTimeSettingsChange(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)

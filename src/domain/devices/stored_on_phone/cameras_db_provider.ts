@@ -1,5 +1,5 @@
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import { AppCameraModel, removeUnstoredCameraFields } from '../../../models/camera/app_camera_model'
+import { AppCameraModel, getCameraFieldsToStore } from '../../../models/camera/app_camera_model'
 import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { camerasTableName } from './device_table_names'
@@ -13,5 +13,5 @@ export class CamerasDbProvider extends OrderedRecordsDbProvider<AppCameraModel> 
   }
 
   readonly keyOf = (camera: AppCameraModel) => camera.id
-  protected readonly toJson = removeUnstoredCameraFields
+  protected readonly toJson = getCameraFieldsToStore
 }

@@ -18,7 +18,7 @@ export interface NotificationCameraGroup {
 }
 
 /** Only cameras have a notification setting of their own; feeders and weather stations don't. */
-export const getNotificationConfigurableDevices = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
+export const getTrailCameras = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
   cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
 
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
@@ -30,7 +30,7 @@ export function groupCamerasForNotificationSettings(
   ungrouped: string,
 ): readonly NotificationCameraGroup[] {
   if (groups.length === 0) return []
-  const shownCameras = getNotificationConfigurableDevices(cameras)
+  const shownCameras = getTrailCameras(cameras)
   const toGroup = (id: number, name: string, members: readonly AppCameraModel[]): NotificationCameraGroup => ({
     id,
     name,
@@ -66,7 +66,7 @@ export class NotificationSettingsBloc {
 
   /** Turns notifications on or off for these devices. The request only contains devices whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = getNotificationConfigurableDevices(this.local.cameras.records.value ?? [])
+    const all = getTrailCameras(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
     try {
       if (changed.length === 0) return

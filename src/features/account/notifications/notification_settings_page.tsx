@@ -35,7 +35,7 @@ import {
 import { Button } from '../../../widgets/touch/button'
 import { accountTexts as texts } from '../account_texts'
 import {
-  getNotificationConfigurableDevices,
+  getTrailCameras,
   groupCamerasForNotificationSettings,
   type NotificationCameraGroup,
   NotificationSettingsBloc,
@@ -167,7 +167,7 @@ function Devices() {
   const cameras = useDependency(CamerasBloc)
   const bloc = useDependency(NotificationSettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const devices = useDeviceData(getNotificationConfigurableDevices)
+  const devices = useDeviceData(getTrailCameras)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', properties)

@@ -1,6 +1,6 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { DeviceCardAdditionContext } from '../../../domain/home/device_card_addition'
+import type { DeviceCardState } from '../../../domain/home/device_card_addition'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -13,10 +13,7 @@ import { Button } from '../../../widgets/touch/button'
 import { FirmwareUpdateUseCase } from '../firmware_update_use_case'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
-export const canUpdateFirmware = (
-  camera: AppCameraModel,
-  { events }: Pick<DeviceCardAdditionContext, 'events'>,
-): boolean =>
+export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<DeviceCardState, 'events'>): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&

@@ -6,10 +6,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
-import {
-  LiveViewLowMinutesUseCase,
-  type LiveViewLowMinutesWarningTiming,
-} from '../../../domain/live_view/live_view_minutes'
+import { LiveViewLowMinutesUseCase, type LiveViewStartOrEnd } from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -46,7 +43,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: LiveViewLowMinutesWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: LiveViewStartOrEnd) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) =>
   subscription ? getLiveViewSecondsLeftInPlan(subscription) : 0
@@ -275,11 +272,7 @@ export class LiveViewFlow {
     await this.#showNotice({ title, message: continueMessage })
   }
 
-  async #warnAboutMinutes(
-    camera: AppCameraModel,
-    type: LowMinutesPopupType,
-    when: LiveViewLowMinutesWarningTiming,
-  ): Promise<void> {
+  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: LiveViewStartOrEnd): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.markShown(camera.id, type, when, secondsLeft)
     const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`

@@ -2,9 +2,9 @@ import { BehaviorSubject, merge } from 'rxjs'
 import {
   type DeviceCardAction,
   type DeviceCardAddition,
-  type DeviceCardAdditionContext,
   type DeviceCardExtraSection,
   type DeviceCardNextStepButton,
+  type DeviceCardState,
   type DeviceCardTapHandler,
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_addition'
@@ -54,7 +54,7 @@ export class DeviceCardAdditionsBloc {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<DeviceCardAdditionContext, 'get'>): VisibleDeviceCardAdditions {
+  of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): VisibleDeviceCardAdditions {
     const moment = { get: this.get, ...context }
     const shown = this.additions.filter(addition => addition.isShown(camera, moment))
     const button = shown.find(addition => addition.place === 'button')

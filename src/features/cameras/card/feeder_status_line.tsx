@@ -9,12 +9,12 @@ import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
-import { feederTexts } from '../../../widgets/feeders/feeder_texts'
+import { feederStatusAndCalendarTexts } from '../../../widgets/feeders/feeder_status_and_calendar_texts'
 import { Icon } from '../../../widgets/icons/icon'
 import { OnDemandWidget } from '../../../widgets/photo_or_video_requests/on_demand_widget'
 import { Spinner } from '../../../widgets/touch/spinner'
 
-const texts = feederTexts.line
+const texts = feederStatusAndCalendarTexts.line
 
 interface FeederStatus {
   readonly text: string

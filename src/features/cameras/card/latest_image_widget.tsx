@@ -6,7 +6,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { canRequestPhotos, isReadyForPhotoOrVideoRequest } from '../../../models/camera/photo_and_video_request_rules'
 import { Icon } from '../../../widgets/icons/icon'
-import { useSlideshowTickCount } from '../../../widgets/states/use_slideshow_tick_count'
+import { useElapsedSlideshowSeconds } from '../../../widgets/states/use_elapsed_slideshow_seconds'
 import { camerasTexts as texts } from '../cameras_texts'
 import { FeederSummary, WeatherSummary } from './device_summary'
 import styles from './latest_image_widget.module.css'
@@ -32,7 +32,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
   const previous = usePreviousPath(paths[0])
   const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || previous
-  const turn = useSlideshowTickCount(paths.length)
+  const turn = useElapsedSlideshowSeconds(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
     return (

@@ -14,9 +14,9 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
-  createLowFeedLevelsFingerprint,
   createLowHopperAlertId,
   findDueLowHopperAlert,
+  joinLowFeedLevels,
   type LowHopperAlert,
   LowHopperAlertHistoryEntry,
   lowHopperAlertTypes,
@@ -85,11 +85,7 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(
-      map(createLowFeedLevelsFingerprint),
-      distinctUntilChanged(),
-      skip(1),
-    )
+    const lowLevels = this.local.cameras.records.pipe(map(joinLowFeedLevels), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 

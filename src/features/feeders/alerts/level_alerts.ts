@@ -101,7 +101,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
-export const createLowFeedLevelsFingerprint = (feeders: readonly AppCameraModel[] = []): string =>
+export const joinLowFeedLevels = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()

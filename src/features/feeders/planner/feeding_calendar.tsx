@@ -11,7 +11,7 @@ import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import text from '../../../theme/text.module.css'
 import { countMonthsBetween, getDatesInSameWeek, getFirstDayOfMonth } from '../../../utils/calendar_periods'
 import { getMonthName } from '../../../utils/date_formats'
-import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
+import { feederStatusAndCalendarTexts as texts } from '../../../widgets/feeders/feeder_status_and_calendar_texts'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeding_dots_of_day'
 import {
   type FeedingCalendarDotsGetter,

@@ -31,7 +31,7 @@ import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useSaveInProgressTracker } from '../../../widgets/frames/use_save_in_progress_tracker'
+import { useSavingTracker } from '../../../widgets/frames/use_saving_tracker'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -86,7 +86,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, getFeedingTimeAnalyticsProperties(feeder))
   })
-  const saving = useSaveInProgressTracker()
+  const saving = useSavingTracker()
   /** Whether the user has left the page while it was saving. If so, a message tells them when saving has succeeded. */
   const hasLeft = useRef(false)
   usePageLeaveGuard(async () => {

@@ -1,6 +1,6 @@
 import type { FeedUsagePeriodLength } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
-import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
+import { findIntervalIndexForServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
 import type { TrackerType } from '../../../utils/tracker_and_calendar_periods'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
@@ -30,7 +30,7 @@ export function calculateFeedUsage(
   const intervals = splitIntoPeriods(type, start, 'feeder')
   const values = intervals.map((): number | undefined => undefined)
   for (const { when, consumpion } of usages) {
-    const at = findIntervalIndexOfServerTime(intervals, when)
+    const at = findIntervalIndexForServerTime(intervals, when)
     if (at >= 0) values[at] = (values[at] ?? 0) + consumpion
   }
   return { places: createXAxisPoints(type, intervals), values }

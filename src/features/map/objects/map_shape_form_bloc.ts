@@ -18,7 +18,7 @@ import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
-import { getCurrentTimeWithoutSeconds, removeSecondsFromLocalTime } from './marker_draft'
+import { getCurrentTimeWithoutSeconds, getTimeWithoutSeconds } from './marker_draft'
 import {
   handleMapObjectDeletionConflict,
   isMapObjectNotFoundError,
@@ -260,7 +260,7 @@ function toolDraftOf(source: UnsavedMapShape['source'], kind: MapShapeKind): Too
   return {
     name: isNew ? '' : source.name,
     story: info?.story ?? '',
-    observedAt: removeSecondsFromLocalTime(info?.observedDate) ?? getCurrentTimeWithoutSeconds(),
+    observedAt: getTimeWithoutSeconds(info?.observedDate) ?? getCurrentTimeWithoutSeconds(),
     subtype,
     ...(isNew ? getMapShapeSubtypeColors(kind, subtype) : getMapShapeColors(source)),
     ...(isNew && source.drawing === 'walk' && { color: recordedWalkPathColors[0] }),

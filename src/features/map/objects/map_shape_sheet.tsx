@@ -12,7 +12,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
 import { formatMapShapeSize, getMapShapeAcres } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
-import { removeSecondsFromLocalTime } from './marker_draft'
+import { getTimeWithoutSeconds } from './marker_draft'
 import { getDrivingDirectionsUrl } from './marker_sheet'
 import { LabeledValueRow, MapObjectLoadErrorMessage, MapObjectSheetFrame, MapObjectSheetTitle } from './object_sheet'
 import { mapObjectTexts } from './objects_texts'
@@ -98,7 +98,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
   const share = useShareMapObject()
   const [system] = useStoredPreference(measurementUnit)
   const kind = getMapShapeKind(tool) ?? 'line'
-  const observedAt = removeSecondsFromLocalTime(tool.advancedInfo?.observedDate)
+  const observedAt = getTimeWithoutSeconds(tool.advancedInfo?.observedDate)
   const [soil] = tool.soilsList?.soils ?? []
   const isSoil = tool.mapToolCategory === 'soil'
   const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[getMapShapeSubtype(tool)]] : []

@@ -102,7 +102,7 @@ export function createDraftFromSavedMarker(marker: MarkerModel): MarkerDraft {
     fillColor: marker.fillColor,
     fillOpacity: marker.fillOpacity,
     story: info?.story ?? '',
-    observedAt: removeSecondsFromLocalTime(info?.observedDate) ?? defaults.observedAt,
+    observedAt: getTimeWithoutSeconds(info?.observedDate) ?? defaults.observedAt,
     estimatedAge: numberText(info?.estimatedAge),
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
@@ -120,7 +120,7 @@ export const createMarkerPhotoFromServerImage = (image: MarkerImageModel): Marke
 })
 
 /** Removes the seconds from a local time. Returns undefined if the text isn't a valid time. */
-export function removeSecondsFromLocalTime(text: string | undefined): string | undefined {
+export function getTimeWithoutSeconds(text: string | undefined): string | undefined {
   try {
     return text ? toMinute(Temporal.PlainDateTime.from(text)) : undefined
   } catch {

@@ -9,11 +9,7 @@ import text from '../../../theme/text.module.css'
 import { formatMapObjectDateTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
-import {
-  createMarkerPhotoFromServerImage,
-  getVisibleMarkerFormFields,
-  removeSecondsFromLocalTime,
-} from './marker_draft'
+import { createMarkerPhotoFromServerImage, getTimeWithoutSeconds, getVisibleMarkerFormFields } from './marker_draft'
 import { trackMarkerAnalyticsEvent } from './marker_events'
 import { MarkerPhotoList } from './marker_photo_list'
 import { markerPhotosRoute } from './marker_photos_route'
@@ -45,7 +41,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { type, subtype } = parseMarkerKind(marker.category)
   const { advancedInfo: info } = marker
   const fields = getVisibleMarkerFormFields({ type, subtype })
-  const observedAt = removeSecondsFromLocalTime(info?.observedDate)
+  const observedAt = getTimeWithoutSeconds(info?.observedDate)
   const track = (event: string) => trackMarkerAnalyticsEvent(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(createMarkerPhotoFromServerImage).filter(({ url }) => url !== '')
   // Shows only the values that this kind of marker can have. For example, a harvest that was changed into a sighting

@@ -8,7 +8,7 @@ import { getMapShapeCenter } from '../../../models/map_objects/map_shape'
 import { getMarkerCoordinates } from '../../../models/map_objects/marker_model'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
-import { ScreenReaderMapItemList } from '../screen_reader_map_item_list'
+import { ScreenReaderButtonList } from '../screen_reader_button_list'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -47,7 +47,7 @@ export function ScreenReaderMapObjectList({ map }: { readonly map: MapController
   }, [markerList, toolList, center, work])
   if (!isShown || hasHeatMap || isBusy) return null
   return (
-    <ScreenReaderMapItemList
+    <ScreenReaderButtonList
       label={texts.nearObjects}
       objects={nearest.map(({ object }) => ({ id: object.markerId, label: object.name }))}
       onChoose={id => nearest.find(({ object }) => object.markerId === id)?.open()}

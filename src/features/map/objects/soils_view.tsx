@@ -12,7 +12,7 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useStartMapPagePresenceCheck } from '../use_start_map_page_presence_check'
+import { useMapExitDetector } from '../use_map_exit_detector'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValueRow } from './object_sheet'
 import styles from './object_sheet.module.css'
@@ -87,7 +87,7 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useStartMapPagePresenceCheck()
+  const rememberPlace = useMapExitDetector()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()

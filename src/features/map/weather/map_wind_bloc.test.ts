@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MapViewport } from '../../../map_sdk/map_view'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
-import { getMinMapMoveForWindReload, MapWindBloc } from './map_wind_bloc'
+import { getWindReloadDistance, MapWindBloc } from './map_wind_bloc'
 
 const hourMs = 3_600_000
 
@@ -92,5 +92,5 @@ it.each([
   [9.5, 0.03],
   [0.5, 5],
 ])('reloads the wind at zoom %d after moving by %d degrees', (zoom, degrees) => {
-  expect(getMinMapMoveForWindReload(zoom)).toBe(degrees)
+  expect(getWindReloadDistance(zoom)).toBe(degrees)
 })

@@ -46,8 +46,7 @@ const thresholds = [
   [1, 4],
 ] as const
 
-export const getMinMapMoveForWindReload = (zoom: number): number =>
-  thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
+export const getWindReloadDistance = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
@@ -103,7 +102,7 @@ export class MapWindBloc {
 
   #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
     if (!this.#requestedPoint) return true
-    const minDegrees = getMinMapMoveForWindReload(zoom)
+    const minDegrees = getWindReloadDistance(zoom)
     return (
       Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
       Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees

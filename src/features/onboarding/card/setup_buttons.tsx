@@ -7,7 +7,7 @@ import type { DependencyGetter } from '../../../kernel/scope'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/device_activation_model'
+import { getWayToResumeSetup, type WayToResumeSetup } from '../../../models/camera/device_activation_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -21,7 +21,7 @@ const labels = {
   onboardResumeContinueActivation: texts.onboardActionContinue,
   onboardResumeAddToQuarrowCam: texts.onboardActionAdd,
   onboardResumeActivation: texts.onboardActionResume,
-} as const satisfies Readonly<Record<DeviceSetupResumeMode, string>>
+} as const satisfies Readonly<Record<WayToResumeSetup, string>>
 
 /** Whether the device's photos are being moved to the new device that replaces it. */
 const isBeingReplaced = (get: DependencyGetter, { id }: AppCameraModel): boolean =>
@@ -30,7 +30,7 @@ const isBeingReplaced = (get: DependencyGetter, { id }: AppCameraModel): boolean
   ) ?? false
 
 export const canResumeDeviceSetup = (camera: AppCameraModel, get: DependencyGetter): boolean =>
-  getDeviceSetupResumeMode(camera) !== undefined && !isBeingReplaced(get, camera)
+  getWayToResumeSetup(camera) !== undefined && !isBeingReplaced(get, camera)
 
 interface ResumeDependencies {
   readonly router: Router
@@ -42,7 +42,7 @@ export function trackAndResumeDeviceSetup(
   camera: AppCameraModel,
   { router, analytics, gatekeeper }: ResumeDependencies,
 ): void {
-  const mode = getDeviceSetupResumeMode(camera)
+  const mode = getWayToResumeSetup(camera)
   if (!mode) return
   // If the SIM card isn't active, the button tries again to activate it. Analytics has a separate event for that.
   const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
@@ -61,7 +61,7 @@ interface CardButtonProps {
 
 /** Resumes the setup of a device. */
 export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
-  const mode = getDeviceSetupResumeMode(camera)
+  const mode = getWayToResumeSetup(camera)
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
   const gatekeeper = useDependency(Gatekeeper)

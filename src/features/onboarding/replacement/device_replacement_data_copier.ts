@@ -31,7 +31,7 @@ import {
   dismissedDeviceReplacementNotices,
 } from '../card/device_replacement_progress_store'
 import { CameraSettingsImporter } from '../setup/camera_settings_importer'
-import { SettingsBeforeUserChangesStore } from './settings_before_user_changes_store'
+import { SettingsBeforeUserEditsStore } from './settings_before_user_edits_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */
 export type CopiedDeviceDataKind = 'settings' | 'location'
@@ -135,7 +135,7 @@ export class DeviceReplacementDataCopier {
       if (this.get(DeviceReplacementProgressStore).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
-        await this.get(SettingsBeforeUserChangesStore).capture(id, record, await this.#deviceOf(newDevice))
+        await this.get(SettingsBeforeUserEditsStore).capture(id, record, await this.#deviceOf(newDevice))
       if (canStartSettingsTransfer(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
@@ -207,7 +207,7 @@ export class DeviceReplacementDataCopier {
         camera: newCamera,
         settings: this.get(SettingsChangeQueue).withPendingChanges(newCamera, newSettings.settings).settings,
       },
-      this.get(SettingsBeforeUserChangesStore).of(id, newCamera),
+      this.get(SettingsBeforeUserEditsStore).of(id, newCamera),
     )
   }
 

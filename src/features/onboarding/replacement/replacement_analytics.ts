@@ -5,16 +5,16 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type {
   AddPaymentCardAnalyticsStep,
-  OverridingPurchaseAnalyticsReporter,
   PlanPurchaseAnalyticsStep,
-  PlanPurchaseAnalyticsStepDetails,
+  PlanPurchaseForAnalytics,
+  PurchaseDuringSetupReporter,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInMultiPageFlowScope } from '../../../kernel/scope'
+import { provideWhileFlowIsOpen } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { getLiveViewSelectionState, getPaymentCardUpdateEventNames } from '../purchase_events'
+import { getLiveViewBuyingDecision, getPaymentCardUpdateEventNames } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -78,9 +78,9 @@ const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Pl
 export function getDeviceReplacementPurchaseEventName(
   decision: PlanDecision,
   step: PlanPurchaseAnalyticsStep,
-  choice: PlanPurchaseAnalyticsStepDetails,
+  choice: PlanPurchaseForAnalytics,
 ): string | undefined {
-  const liveView = getLiveViewSelectionState(choice)
+  const liveView = getLiveViewBuyingDecision(choice)
   if (step === 'Offer')
     return decision === 'Import Plan' && choice.hasLiveView
       ? 'Import Plan_Live View'
@@ -99,8 +99,8 @@ const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
 /** Tracks the replacement of a device. */
-export class DeviceReplacementAnalyticsUseCase implements OverridingPurchaseAnalyticsReporter {
-  static readonly provided = provideInMultiPageFlowScope(
+export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupReporter {
+  static readonly provided = provideWhileFlowIsOpen(
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(
@@ -118,7 +118,7 @@ export class DeviceReplacementAnalyticsUseCase implements OverridingPurchaseAnal
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly setUp: OverridingPurchaseAnalyticsReporter,
+    private readonly setUp: PurchaseDuringSetupReporter,
   ) {}
 
   /**
@@ -135,7 +135,7 @@ export class DeviceReplacementAnalyticsUseCase implements OverridingPurchaseAnal
     this.#send(event)
   }
 
-  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean {
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseForAnalytics): boolean {
     const event = getDeviceReplacementPurchaseEventName(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)

@@ -16,7 +16,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingRouter } from '../device_onboarding_router'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getInvalidImeiSupportEventNames } from '../onboarding_events'
+import { getImeiHelpEventNames } from '../onboarding_events'
 import { imeiInputRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
@@ -142,7 +142,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
       {shouldSuggestContactingSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(getInvalidImeiSupportEventNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(getImeiHelpEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

@@ -9,7 +9,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getInvalidImeiSupportEventNames } from '../onboarding_events'
+import { getImeiHelpEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import {
@@ -59,7 +59,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             {texts.next}
           </Button>
           {shouldSuggestContactingSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(getInvalidImeiSupportEventNames(step)))}>
+            <Button onClick={() => void askSupport(step => analytics.track(getImeiHelpEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}

@@ -16,7 +16,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { SettingsBeforeUserChanges } from '../replacement/settings_before_user_changes_store'
+import type { SettingsBeforeUserEdits } from '../replacement/settings_before_user_edits_store'
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -72,7 +72,7 @@ export class CameraSettingsImporter {
   async copySettings(
     source: CameraSettingsModel,
     target: CameraSettingsModel,
-    initial?: SettingsBeforeUserChanges,
+    initial?: SettingsBeforeUserEdits,
   ): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => combineDeviceWithSettings(camera, settings))
     if (!from || !to) return

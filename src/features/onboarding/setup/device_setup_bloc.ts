@@ -12,7 +12,7 @@ import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
-import { avoidCoordinatesOfUnplacedDevices, hasValidLocation } from '../../../models/location_coordinates'
+import { hasValidLocation, moveAwayFromDefaultLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceLocationEditorRoute } from '../../map/map_routes'
 import { DeviceOnboardingRouter } from '../device_onboarding_router'
@@ -130,7 +130,7 @@ export class DeviceSetupBloc {
       const camera = this.#camera
       if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
-      const change = { coordinates: avoidCoordinatesOfUnplacedDevices({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const change = { coordinates: moveAwayFromDefaultLocation({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.get(SettingsChangeQueue).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })

@@ -10,7 +10,7 @@ import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { deviceActivationRoute, type ReplaceableDevicesArgs, replacedDeviceChoiceRoute } from '../onboarding_routes'
+import { deviceActivationRoute, type ReplaceableDevicesArgs, replaceableDevicePickerRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { groupCharacters } from '../scan/group_characters'
 import styles from './sim_information_page.module.css'
@@ -27,7 +27,7 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableDe
   const replaceRow = useRef<HTMLDivElement>(null)
   const replace = async () => {
     tour.finish('deviceInfo')
-    const replaced = await router.push(replacedDeviceChoiceRoute, argument)
+    const replaced = await router.push(replaceableDevicePickerRoute, argument)
     if (replaced) router.replace(deviceActivationRoute, { activation: { ...activation, replaced } })
   }
   const add = () => {

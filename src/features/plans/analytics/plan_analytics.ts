@@ -4,7 +4,7 @@ import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_an
 import {
   type AddPaymentCardAnalyticsStep,
   type PlanPurchaseAnalyticsStep,
-  type PlanPurchaseAnalyticsStepDetails,
+  type PlanPurchaseForAnalytics,
   PurchaseAnalyticsReporterRegistry,
 } from '../../../domain/plans/purchase_reporters'
 import { provideWhileSignedIn } from '../../../kernel/scope'
@@ -41,7 +41,7 @@ interface TrackedAction {
   readonly action: CameraPlanActions
 }
 
-export type ReceiptPageEventNameSuffix = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
+export type ReceiptPageEvent = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
@@ -94,7 +94,7 @@ export class PlanAnalytics {
   trackStep(
     { camera, action }: TrackedAction,
     step: PlanPurchaseAnalyticsStep,
-    choice: PlanPurchaseAnalyticsStepDetails = {},
+    choice: PlanPurchaseForAnalytics = {},
   ): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
@@ -218,7 +218,7 @@ export class PlanAnalytics {
     this.track(getMemoryCardFormattingEventName(args.plan, hasLiveViewAfterPurchase(args), answer), args.cameras[0])
   }
 
-  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEventNameSuffix, packageCount = 1): void {
+  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEvent, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
         const { plan: card, cameras, currentPlan } = args

@@ -1,7 +1,4 @@
-import type {
-  PlanPurchaseAnalyticsStep,
-  PlanPurchaseAnalyticsStepDetails,
-} from '../../../domain/plans/purchase_reporters'
+import type { PlanPurchaseAnalyticsStep, PlanPurchaseForAnalytics } from '../../../domain/plans/purchase_reporters'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
@@ -61,7 +58,7 @@ export const getPlanPurchaseEventGroup = (action: CameraPlanActions): PlanPurcha
 export function getPlanPurchaseEventName(
   group: PlanPurchaseEventGroup,
   step: PlanPurchaseAnalyticsStep,
-  { card, hasLiveView = false }: PlanPurchaseAnalyticsStepDetails = {},
+  { card, hasLiveView = false }: PlanPurchaseForAnalytics = {},
 ): string {
   const [plain, without, included] = eventPrefixes[group]
   const isNew = group === 'subscribe' || group === 'profileCameraSubscription'

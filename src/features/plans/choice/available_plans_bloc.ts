@@ -18,7 +18,7 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { type AvailablePlansPageArguments, isPlanPurchasePartOfLargerFlow } from '../plans_routes'
+import { type AvailablePlansPageArguments, isPurchaseDuringOnboarding } from '../plans_routes'
 
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -110,7 +110,7 @@ export class AvailablePlansBloc {
     const offered = getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // Don't offer bundles (plans for several devices) after a pause, because they aren't possible then. Onboarding
     // doesn't offer them either, because it sets up one device at a time.
-    const offersBundles = action !== 'changeSuspendedPlan' && !isPlanPurchasePartOfLargerFlow(this.get(Router))
+    const offersBundles = action !== 'changeSuspendedPlan' && !isPurchaseDuringOnboarding(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // If the current plan is used up, the next larger one is preselected.

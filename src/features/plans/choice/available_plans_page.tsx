@@ -25,7 +25,7 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import { formatLiveViewPrice } from '../live_view_price'
 import {
   type AvailablePlansPageArguments,
-  isPlanPurchasePartOfLargerFlow,
+  isPurchaseDuringOnboarding,
   type PlanPurchasePageResult,
   planInfoRoute,
 } from '../plans_routes'
@@ -44,7 +44,7 @@ export default function AvailablePlansPage({
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
-  const isSettingUp = isPlanPurchasePartOfLargerFlow(useRouter())
+  const isSettingUp = isPurchaseDuringOnboarding(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)

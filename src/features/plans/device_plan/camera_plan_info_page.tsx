@@ -14,8 +14,8 @@ import { ShaderProgressWidget } from '../../../widgets/states/placeholders_and_s
 import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
-import { NewDesignDevicePlanView } from './new_design_device_plan_view'
-import { OldDesignDevicePlanView } from './old_design_device_plan_view'
+import { DevicePlanInNewDesign } from './device_plan_in_new_design'
+import { DevicePlanInOldDesign } from './device_plan_in_old_design'
 
 /** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
@@ -28,7 +28,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   // Poll devices that are being activated: the user can choose a plan as soon as this device is active.
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
-  const Plan = useFeatureFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView
+  const Plan = useFeatureFlag('newSubscriptionOnboardingFlow') ? DevicePlanInNewDesign : DevicePlanInOldDesign
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView

@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
-import { makeLongNumberBreakable } from '../../../widgets/frames/breakable_text'
+import { allowLineBreaksInLongNumber } from '../../../widgets/frames/breakable_text'
 import facts from '../choice/plan_info.module.css'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -10,10 +10,10 @@ export function ImeiAndSimNumbersSection({ camera: { imei, simCards = [] } }: { 
   return (
     <dl className={`${facts.facts} ${text.bodyMedium}`}>
       <dt>{texts.imei}</dt>
-      <dd>{imei ? makeLongNumberBreakable(imei) : texts.unknownNumber}</dd>
+      <dd>{imei ? allowLineBreaksInLongNumber(imei) : texts.unknownNumber}</dd>
       {used.map(({ iccid }, at) => [
         <dt key={`${iccid}_name`}>{texts.iccid(used.length > 1 ? at + 1 : undefined)}</dt>,
-        <dd key={iccid}>{makeLongNumberBreakable(iccid)}</dd>,
+        <dd key={iccid}>{allowLineBreaksInLongNumber(iccid)}</dd>,
       ])}
     </dl>
   )

@@ -18,7 +18,7 @@ import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
-import { getDeviceSetupResumeMode } from '../../../models/camera/device_activation_model'
+import { getWayToResumeSetup } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { isPlanTransferPending } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
@@ -134,7 +134,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
     }
     case 'paused':
       // If the SIM card was deactivated during the pause, the user has to activate it before resuming the plan.
-      return getDeviceSetupResumeMode(camera) ? (
+      return getWayToResumeSetup(camera) ? (
         <Activate camera={camera} />
       ) : (
         button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
@@ -275,7 +275,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const showMovingNotice = useWarnIfPhotosBeingMoved(camera)
   const analytics = useDependency(PlanAnalytics)
   const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
-  const mode = getDeviceSetupResumeMode(camera)
+  const mode = getWayToResumeSetup(camera)
   if (!mode) return null
   const activate = async () => {
     if (await showMovingNotice()) return

@@ -1,4 +1,4 @@
-import { isDeviceReplacementMovingData } from '../../../domain/devices/replaced_devices'
+import { hasPhotosBeingMoved } from '../../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -14,7 +14,7 @@ export function useWarnIfPhotosBeingMoved({ id }: AppCameraModel): () => Promise
   const cameras = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async () => {
-    if (!isDeviceReplacementMovingData(cameras, id)) return false
+    if (!hasPhotosBeingMoved(cameras, id)) return false
     await feedback.dialog(NoticeDialog, texts.dataIsMoving)
     return true
   }

@@ -9,9 +9,9 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { DevicePlansStore, type LoadableDevicePlan } from '../../../domain/plans/device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payment_cards_use_case'
 import {
+  getAmountDueOnDate,
   getBillingPeriodPrice,
   getMonthlyLiveViewPrice,
-  getPaymentCardChargeAmountOnDate,
   getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
@@ -180,7 +180,7 @@ function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCame
 
 interface NextChargeProps {
   readonly refreshCount: number
-  readonly plans: Parameters<typeof getPaymentCardChargeAmountOnDate>[2]
+  readonly plans: Parameters<typeof getAmountDueOnDate>[2]
 }
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
@@ -201,7 +201,7 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
   }, [cards, subscriptions, refreshCount])
   if (!next) return null
   const days = getDaysUntilDate(next.day)
-  const amount = getPaymentCardChargeAmountOnDate(next.day, next.cardId, plans)
+  const amount = getAmountDueOnDate(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { getCurrentOrPossiblePause, getPlanPauseLengthInMonths, getPlanResumeDate } from './pause_rules'
+import { getPauseStatusAndDates, getPlanPauseLengthInMonths, getPlanResumeDate } from './pause_rules'
 
 const plan = (more: object) =>
   CameraPlanModel.parse({ cameraPlan: { status: 'Active', expirationDate: Date.UTC(2024, 7, 31), ...more } })
 const pauseFor = (more: object) => {
-  const pause = getCurrentOrPossiblePause(plan(more))
+  const pause = getPauseStatusAndDates(plan(more))
   if (!pause) throw new Error('There is nothing to pause')
   return pause
 }
@@ -29,5 +29,5 @@ it.each([
 })
 
 it('doesn’t pause a plan without an end', () => {
-  expect(getCurrentOrPossiblePause(plan({ expirationDate: null }))).toBeUndefined()
+  expect(getPauseStatusAndDates(plan({ expirationDate: null }))).toBeUndefined()
 })

@@ -16,7 +16,7 @@ export interface PlanPause {
   readonly until: Temporal.PlainDate | undefined
 }
 
-export function getCurrentOrPossiblePause({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
+export function getPauseStatusAndDates({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
   // If the plan is already paused, a new length of the pause is counted from the next billing date.
   const from = isRunning

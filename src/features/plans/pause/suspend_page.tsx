@@ -17,9 +17,9 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { offboardingSurveyRoute, type PlanPausePageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useSendDeviceOffboardingReason } from '../removal/use_send_offboarding_reason'
+import { useSendSurveyAnswer } from '../removal/use_send_survey_answer'
 import {
-  getCurrentOrPossiblePause,
+  getPauseStatusAndDates,
   getPlanPauseLengthInMonths,
   getPlanResumeDate,
   type PlanPause,
@@ -51,14 +51,14 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const isOnTop = useCheckIfPageIsOnTop()
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
-  const pause = getCurrentOrPossiblePause(plan)
+  const pause = getPauseStatusAndDates(plan)
   const currentOption = pause && getPlanPauseLengthInMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
   const analytics = useDependency(PlanAnalytics)
-  const sendReason = useSendDeviceOffboardingReason()
+  const sendReason = useSendSurveyAnswer()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
   const visit = useOnPageAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]

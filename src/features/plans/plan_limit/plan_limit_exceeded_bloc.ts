@@ -1,5 +1,5 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { additionalMediaAutoBuyPreference } from '../../../domain/plans/additional_media'
+import { automaticMediaPurchasePreference } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
 import { createAdditionalMediaPurchaseReceipt } from '../../../domain/plans/receipt'
@@ -118,7 +118,7 @@ export class PlanLimitExceededBloc {
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
     // Store "Don't ask again" only now that the user has seen the price and agreed to it.
-    this.get(PreferenceStore).set(additionalMediaAutoBuyPreference, choice.dontAskAgain)
+    this.get(PreferenceStore).set(automaticMediaPurchasePreference, choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'

@@ -13,7 +13,7 @@ import { findAutomaticPromoCodes, findFreeLiveViewPromoCode } from '../../../dom
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
-import type { PurchaseExtraStepsData, PurchaseOrder } from '../../../domain/plans/purchases'
+import type { OptionalPurchaseDetails, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
   createAdditionalMediaPurchaseReceipt,
   createLiveViewReceipt,
@@ -50,7 +50,7 @@ export interface SelectedPurchaseOptions {
 }
 
 interface PaymentRequest {
-  readonly extras?: PurchaseExtraStepsData
+  readonly extras?: OptionalPurchaseDetails
   readonly order: PurchaseOrder
   readonly name: string
   readonly apiCall: ApiCall<unknown>

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { StartupPrompt } from '../../../domain/home/startup_prompt'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
-import { showPostPurchaseError, showPurchaseOutcome } from './purchase_notices'
+import { showErrorAfterPayment, showPurchaseOutcome } from './purchase_notices'
 
 /**
  * Finds the results of pending purchases when the app starts. Tells the user each result when it is known, without
@@ -15,7 +15,7 @@ export const startupPrompt: StartupPrompt = {
       purchases.waitForOutcome(purchase).then(
         ({ outcome, failedFollowUp }) => {
           void showPurchaseOutcome(get, outcome, purchase)
-          if (failedFollowUp) void showPostPurchaseError(get, failedFollowUp)
+          if (failedFollowUp) void showErrorAfterPayment(get, failedFollowUp)
         },
         error => AppLogger.d(`The purchase is still pending: ${error}`),
       )

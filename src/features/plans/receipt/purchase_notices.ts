@@ -52,7 +52,7 @@ export async function showPurchaseOutcome(
 export const showPaidTwiceNotice = (get: DependencyGetter): Promise<void> =>
   get(PurchaseNoticePresenter).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
-export async function showPostPurchaseError(get: DependencyGetter, loss: FailedStepAfterPayment): Promise<void> {
+export async function showErrorAfterPayment(get: DependencyGetter, loss: FailedStepAfterPayment): Promise<void> {
   const reason = loss.kind === 'code' ? getPromoCodeErrorCode(loss.error) : undefined
   const { title, message } = texts.lost[loss.kind]
   await get(PurchaseNoticePresenter).show(

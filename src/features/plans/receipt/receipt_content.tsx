@@ -1,6 +1,6 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { getDeviceOrdinalOnDiscountedPlan, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { getCameraCountForDiscount, isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useObservableValue } from '../../../kernel/state'
 import { type CardModel, getPaymentCardName } from '../../../models/plans/payment_card_model'
@@ -205,7 +205,7 @@ interface NotesProps {
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function PriceNotes({ args, receipt }: NotesProps) {
   const startsOn = getPlanDowngradeStartDate(args, receipt)
-  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getDeviceOrdinalOnDiscountedPlan(args.plan)
+  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getCameraCountForDiscount(args.plan)
   const notes = [
     position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDate(startsOn)),

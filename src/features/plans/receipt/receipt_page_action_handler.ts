@@ -18,11 +18,11 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsByPlanDuration } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
-import { PlanAnalytics, type ReceiptPageEventNameSuffix } from '../analytics/plan_analytics'
+import { PlanAnalytics, type ReceiptPageEvent } from '../analytics/plan_analytics'
 import { askForPaymentCard } from '../cards/ask_for_payment_card'
 import {
   cameraPlanInfoRoute,
-  isPlanPurchasePartOfLargerFlow,
+  isPurchaseDuringOnboarding,
   type PaymentCardPurpose,
   paymentCardFormRoute,
   paymentErrorRoute,
@@ -193,7 +193,7 @@ export class ReceiptPageActionHandler {
     } else this.#track('Cancel')
   }
 
-  #track(step: ReceiptPageEventNameSuffix): void {
+  #track(step: ReceiptPageEvent): void {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
@@ -316,7 +316,7 @@ export class ReceiptPageActionHandler {
           await bloc.showConfirmed()
           // If the purchase started on the page of the device's plan or in a larger flow, such as onboarding, the
           // user returns there.
-          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchasePartOfLargerFlow(router)
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPurchaseDuringOnboarding(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
           if (endsHere || isNew) return router.finishFlow(planPurchaseFlow, endsHere ? 'done' : 'setUp')
@@ -329,7 +329,7 @@ export class ReceiptPageActionHandler {
           return router.finishFlow(planPurchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
-        if (args.openingSource === 'planInfo' && !isPlanPurchasePartOfLargerFlow(router))
+        if (args.openingSource === 'planInfo' && !isPurchaseDuringOnboarding(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finishFlow(planPurchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })

@@ -23,7 +23,7 @@ import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { ReceiptArgumentsModel } from '../plans_routes'
 import { type CheckoutOperations, createCheckoutOperations, type SelectedPurchaseOptions } from './checkout'
 import { getPlanDowngradeStartDate } from './purchase_names'
-import { showPostPurchaseError } from './purchase_notices'
+import { showErrorAfterPayment } from './purchase_notices'
 
 export const maxVideoPackageCount = 10
 const priceDelayMs = 1000
@@ -222,7 +222,7 @@ export class SubscriptionReceiptBloc {
     const result = await payment
     if (result.failedFollowUp) {
       this.#change({ phase: 'choosing' })
-      await showPostPurchaseError(this.get, result.failedFollowUp)
+      await showErrorAfterPayment(this.get, result.failedFollowUp)
     }
     return result
   }

@@ -11,7 +11,7 @@ import { formatMoney } from '../../../utils/money'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
-  isPlanPurchasePartOfLargerFlow,
+  isPurchaseDuringOnboarding,
   type PlanPurchasePageResult,
   planPurchaseFlow,
   type SubscriptionResultPageArguments,
@@ -33,7 +33,7 @@ export default function SubscriptionResultPage({
   const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = currentPlan === undefined && cameras.length === 1 && !isPlanPurchasePartOfLargerFlow(router)
+  const isNew = currentPlan === undefined && cameras.length === 1 && !isPurchaseDuringOnboarding(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useDependency(MulticamUseCase)
   const isOffered = useFeatureFlag('settingsTransfer')

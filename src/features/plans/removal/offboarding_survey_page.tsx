@@ -10,7 +10,7 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { getDeviceOffboardingReasons, getDeviceOffboardingReasonText } from './offboarding_reasons'
+import { getPauseOrRemovalReasons, getPauseOrRemovalReasonText } from './pause_or_removal_reasons'
 
 /**
  * Asks why a device is removed or paused. The user can skip the question about a pause, since the pause is already
@@ -30,7 +30,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   })
   const submit = () => {
     if (reason === undefined) return
-    const answer = getDeviceOffboardingReasonText(reason)
+    const answer = getPauseOrRemovalReasonText(reason)
     if (isRemoval) {
       deviceAnalytics.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': answer })
       analytics.track('Device_Remove_Confirm')
@@ -62,7 +62,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       }
     >
       <div role="radiogroup" aria-label={title} data-testid="offboardingSurveyList">
-        {getDeviceOffboardingReasons(action).map(({ code, text }) => (
+        {getPauseOrRemovalReasons(action).map(({ code, text }) => (
           <RadioRow
             key={code}
             name="reason"

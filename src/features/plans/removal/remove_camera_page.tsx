@@ -23,9 +23,9 @@ import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { usePlanActions } from '../device_plan/use_plan_actions'
 import { type CameraPlanInfoPageArgs, offboardingSurveyRoute, planChangeRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { getDeviceOffboardingReasonText } from './offboarding_reasons'
+import { getPauseOrRemovalReasonText } from './pause_or_removal_reasons'
 import styles from './remove_camera_page.module.css'
-import { useSendDeviceOffboardingReason } from './use_send_offboarding_reason'
+import { useSendSurveyAnswer } from './use_send_survey_answer'
 
 /** Shows what is lost when a device is removed, offers a smaller plan or a pause instead, and requires consent. */
 export default function RemoveCameraPage({
@@ -54,7 +54,7 @@ export default function RemoveCameraPage({
     if (reason === undefined) return
     analytics.track('Device_Remove_Confirm_Success', camera, {
       'Device Model Name': camera.name,
-      'Suspension Reason': getDeviceOffboardingReasonText(reason),
+      'Suspension Reason': getPauseOrRemovalReasonText(reason),
     })
     setIsRemoving(true)
     if (!(await removeDevice(camera, reason))) return setIsRemoving(false)
@@ -146,7 +146,7 @@ function useRemoval() {
   const cloud = useDependency(CloudProvider)
   const cameras = useDependency(CamerasBloc)
   const local = useDependency(LocalCamerasUseCase)
-  const sendReason = useSendDeviceOffboardingReason()
+  const sendReason = useSendSurveyAnswer()
   const feedback = useDependency(Feedback)
 
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {

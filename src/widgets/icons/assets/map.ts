@@ -10,4 +10,4 @@ export {
   Thermometer as Temperature,
 } from 'lucide-react'
 
-export { DroughtCrackedGround as Drought } from '../media_and_sky_icons'
+export { DroughtIcon as Drought } from '../media_and_sky_icons'

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import {
-  getAdditionalSuggestedMarkerSubtypes,
+  getMarkerSubtypesExcept,
   getMarkerTypeOfSubtype,
   type MarkerType,
   markerTypes,
@@ -52,7 +52,7 @@ export function getSuggestedMarkerKinds(
 ): readonly RecentMarkerItem[] {
   const isNew = picked && !recent.some(({ subtype }) => subtype === picked.subtype)
   const preferred = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
-  const others = getAdditionalSuggestedMarkerSubtypes(
+  const others = getMarkerSubtypesExcept(
     preferred.map(({ subtype }) => subtype),
     maxSubtypes,
     allowed,

@@ -1,6 +1,6 @@
 import { Fragment, useId } from 'react'
-import styles from './chart_data_lines.module.css'
 import type { ChartLineSvgPaths } from './chart_geometry'
+import styles from './shaded_chart_lines.module.css'
 
 interface DrawnLine extends ChartLineSvgPaths {
   readonly color: string
@@ -10,7 +10,7 @@ interface DrawnLine extends ChartLineSvgPaths {
  * Draws lines, and fills the area below each line with a translucent gradient in the line's color. The last line is
  * on top.
  */
-export function ChartDataLines({ lines }: { readonly lines: readonly DrawnLine[] }) {
+export function ShadedChartLines({ lines }: { readonly lines: readonly DrawnLine[] }) {
   const id = useId()
   return (
     <svg className={styles.lines} viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">

@@ -1,6 +1,6 @@
 import text from '../../theme/text.module.css'
 import byKeys from '../../widgets/frames/keyboard_only.module.css'
-import styles from './screen_reader_map_item_list.module.css'
+import styles from './screen_reader_button_list.module.css'
 
 interface ListedObject {
   readonly id: string
@@ -17,7 +17,7 @@ interface ObjectListProps {
 }
 
 /** Lists objects on a map for users of screen readers and keyboards. Hidden from all others. */
-export function ScreenReaderMapItemList({ label, objects, onChoose }: ObjectListProps) {
+export function ScreenReaderButtonList({ label, objects, onChoose }: ObjectListProps) {
   if (objects.length === 0) return null
   return (
     <ul className={styles.list} aria-label={label}>

@@ -5,7 +5,7 @@ import { isDeepEqual } from '../../utils/is_deep_equal'
  * Remembers which change is being sent to the server. If users stop waiting for the response, they can leave the page
  * without being asked about unsaved changes, and see the result later.
  */
-export function useSaveInProgressTracker() {
+export function useSavingTracker() {
   return useMemo(() => {
     let pending: { readonly what: unknown } | undefined
     return {

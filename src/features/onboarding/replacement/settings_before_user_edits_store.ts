@@ -32,7 +32,7 @@ const maxSnapshots = 20
  */
 const setupGraceMs = 60_000
 
-export interface SettingsBeforeUserChanges {
+export interface SettingsBeforeUserEdits {
   readonly settings: SettingsModel
   readonly timezone: string | undefined
 }
@@ -42,9 +42,9 @@ export interface SettingsBeforeUserChanges {
  * the current settings to find out what the user has changed. The app loads the original settings from the server
  * after the setup, because it doesn't know the factory settings of most models.
  */
-export class SettingsBeforeUserChangesStore {
+export class SettingsBeforeUserEditsStore {
   static readonly provided = provideWhileSignedIn(
-    get => new SettingsBeforeUserChangesStore(get(SettingsUseCase), get(PreferenceStore)),
+    get => new SettingsBeforeUserEditsStore(get(SettingsUseCase), get(PreferenceStore)),
   )
 
   readonly #checked = new Set<number>()
@@ -77,7 +77,7 @@ export class SettingsBeforeUserChangesStore {
    * Returns the settings that `capture` has stored for this replacement. Missing settings get the default values of
    * the device's model.
    */
-  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): SettingsBeforeUserChanges {
+  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): SettingsBeforeUserEdits {
     const factory = settingFactoryOf(model)
     const { settings = {}, timezone = findTimeZoneMatchingPhone() } = this.#find(replacementId) ?? {}
     return {

@@ -4,7 +4,7 @@ const patienceMs = 3000
  * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one.
  * Rejects if the browser takes too long to open it.
  */
-export function createReusedDatabaseConnectionGetter<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
+export function reuseDatabaseConnection<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
   let shared: { readonly opening: Promise<T>; readonly limit: Promise<never> } | undefined
   const forget = () => {
     shared = undefined

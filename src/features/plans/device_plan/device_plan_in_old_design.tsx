@@ -16,7 +16,7 @@ import { PlanUsageSection } from './plan_usage'
 import { usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the older design: summary, usage, actions. */
-export function OldDesignDevicePlanView(props: DevicePlanProps) {
+export function DevicePlanInOldDesign(props: DevicePlanProps) {
   const { camera, plan } = props
   return (
     <>

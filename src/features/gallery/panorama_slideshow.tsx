@@ -3,9 +3,9 @@ import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag
 import { galleryMode } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
-import { slideshowRepeatCount, useSlideshowTickCount } from '../../widgets/states/use_slideshow_tick_count'
-import styles from './gallery_tile_panorama.module.css'
-import { getEndlessStripPhotoPosition } from './panorama_tile_strip'
+import { slideshowRepeatCount, useElapsedSlideshowSeconds } from '../../widgets/states/use_elapsed_slideshow_seconds'
+import styles from './panorama_slideshow.module.css'
+import { getSlideshowPhotoPosition } from './panorama_tile_strip'
 
 interface PanoramaPictureProps {
   readonly count: number
@@ -14,7 +14,7 @@ interface PanoramaPictureProps {
 }
 
 /** A panorama in the grid. Its parts appear one after the other, with the animation that the user has chosen. */
-export function GalleryTilePanorama({ count, image }: PanoramaPictureProps) {
+export function PanoramaSlideshow({ count, image }: PanoramaPictureProps) {
   const [mode] = useStoredPreference(galleryMode)
   const hasSetting = useFeatureFlag('gallery360Animation')
   if (!hasSetting || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
@@ -25,7 +25,7 @@ export function GalleryTilePanorama({ count, image }: PanoramaPictureProps) {
  * Moves the parts of the panorama through the tile, side by side. They move continuously or with a pause at each part.
  */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
-  const step = Math.floor(useSlideshowTickCount(count, 2 * slideshowRepeatCount * count) / 2)
+  const step = Math.floor(useElapsedSlideshowSeconds(count, 2 * slideshowRepeatCount * count) / 2)
   // The strip needs four parts at a time: the current one, the next one, and the two previous ones, which may still
   // be sliding out of the tile. With fewer parts, render each one twice.
   const length = count < 4 ? 2 * count : count
@@ -33,7 +33,7 @@ function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: '
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>
       {Array.from({ length: Math.min(length, step + 2) }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part is identified by its position
-        <div key={index} style={{ left: `${getEndlessStripPhotoPosition(index, step, length) * 100}%` }}>
+        <div key={index} style={{ left: `${getSlideshowPhotoPosition(index, step, length) * 100}%` }}>
           {image(index % count)}
         </div>
       ))}

@@ -9,7 +9,7 @@ import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
-import styles from './dialog_and_message_layer.module.css'
+import styles from './dialogs_and_toasts.module.css'
 
 const preloadDelayMs = 3000
 const messageMs = 4000
@@ -22,7 +22,7 @@ const pageOpeningMs = 300
  * Shows progress, messages, dialogs and sheets above all pages. The code for dialogs and sheets is loaded shortly after
  * the start, or when the first one opens. If loading fails, the app tries again when the next dialog opens.
  */
-export function DialogAndMessageLayer() {
+export function DialogsAndToasts() {
   const feedback = useDependency(Feedback)
   const isNeeded = useObservableValue(feedback.overlays).length > 0
   const [Overlays, setOverlays] = useState<ComponentType>()

@@ -19,8 +19,8 @@ const routeThrough = defineNativeAppMethod<{ readonly url: string; readonly prox
 )
 
 /** Routes the chat's traffic through a proxy, where developers can inspect it. */
-export class ChatDebugProxy {
-  static readonly provided = provideInAppScope(get => new ChatDebugProxy(get(ChannelProvider), get(PreferenceStore)))
+export class ChatNetworkProxy {
+  static readonly provided = provideInAppScope(get => new ChatNetworkProxy(get(ChannelProvider), get(PreferenceStore)))
 
   constructor(
     private readonly channel: Pick<ChannelProvider, 'call'>,

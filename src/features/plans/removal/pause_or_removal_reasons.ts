@@ -20,8 +20,8 @@ const reasons = [
   { code: 5, text: texts.unhappyWithCustomerService, isForPause: true },
 ] as const
 
-export const getDeviceOffboardingReasonText = (code: number): string =>
+export const getPauseOrRemovalReasonText = (code: number): string =>
   reasons.find(reason => reason.code === code)?.text ?? ''
 
-export const getDeviceOffboardingReasons = (action: OffboardActionType) =>
+export const getPauseOrRemovalReasons = (action: OffboardActionType) =>
   action === 'deviceRemoval' ? reasons : reasons.filter(reason => 'isForPause' in reason)

@@ -9,7 +9,7 @@ import type { SettingsBloc } from './settings_bloc'
 type Targets = readonly CameraSettingsModel[]
 
 /** Whether and to which cameras the user wants to copy a setting. At first, all possible cameras are selected. */
-export class CameraSelectionForSettingCopy {
+export class CamerasToCopySettingTo {
   readonly isOn = new BehaviorSubject(false)
   readonly deselected = new BehaviorSubject<ReadonlySet<string>>(new Set())
 

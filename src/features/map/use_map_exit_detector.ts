@@ -8,7 +8,7 @@ import { CameraMapBloc } from './camera_map_bloc'
  * tells after the task whether the user is still there. Unlike `Feedback.rememberPlace`, this also checks the
  * selected device and the mode of the map.
  */
-export function useStartMapPagePresenceCheck(): () => () => boolean {
+export function useMapExitDetector(): () => () => boolean {
   const feedback = useDependency(Feedback)
   const { state } = useDependency(CameraMapBloc)
   const isMounted = useRef(false)

@@ -11,8 +11,8 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since
  * analytics start before the session exists.
  */
-export class SessionAnalyticsUserProvider extends CurrentUserProvider {
-  static readonly provided = provideInAppScope(get => new SessionAnalyticsUserProvider(get))
+export class SignedInUserProvider extends CurrentUserProvider {
+  static readonly provided = provideInAppScope(get => new SignedInUserProvider(get))
 
   constructor(private readonly get: DependencyGetter) {
     super()

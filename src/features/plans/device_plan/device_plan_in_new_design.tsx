@@ -26,7 +26,7 @@ import { getUpcomingPlanName } from './upcoming_plan'
 import { type PlanActions, usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the newer design: cards for the upcoming plan, the device, its usage and the current plan. */
-export function NewDesignDevicePlanView(props: DevicePlanProps) {
+export function DevicePlanInNewDesign(props: DevicePlanProps) {
   const { camera, plan, upcoming } = props
   const router = useRouter()
   const actions = usePlanActions(camera, plan)

@@ -1,6 +1,6 @@
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
-export const feederTexts = defineTexts({
+export const feederStatusAndCalendarTexts = defineTexts({
   line: {
     requested: 'Asked to feed',
     feeding: 'Feeding…',

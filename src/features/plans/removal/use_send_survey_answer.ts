@@ -5,7 +5,7 @@ import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_c
 import { useDependency } from '../../../kernel/page_context'
 
 /** Returns a function that sends the user's reason for removing or pausing a device. The function never rejects. */
-export function useSendDeviceOffboardingReason() {
+export function useSendSurveyAnswer() {
   const cloud = useDependency(CloudProvider)
   const tokens = useDependency(TokenStorageUseCase)
   return async (answer: Omit<OffboardingSurveyModel, 'userId'>): Promise<void> => {

@@ -27,7 +27,7 @@ export const slideshowRepeatCount = 3
  * Timer of a slideshow: counts the seconds until all images have been shown a few times. Stays at 0 for users who
  * prefer reduced motion.
  */
-export function useSlideshowTickCount(count: number, most = slideshowRepeatCount * count): number {
+export function useElapsedSlideshowSeconds(count: number, most = slideshowRepeatCount * count): number {
   const [turn, setTurn] = useState(0)
   const isOver = count < 2 || turn >= most
   useEffect(() => {

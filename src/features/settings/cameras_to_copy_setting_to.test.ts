@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { createLoadedState } from '../../kernel/state'
-import { CameraSelectionForSettingCopy } from './camera_selection_for_setting_copy'
+import { CamerasToCopySettingTo } from './cameras_to_copy_setting_to'
 
 it('copies to the selected cameras only if copying is on, and tracks each change with them', () => {
   const cameras = ['a', 'b', 'c'].map(id => ({ camera: { id }, settings: {} }) as unknown as CameraSettingsModel)
   const idsOf = (targets: readonly CameraSettingsModel[]) => targets.map(({ camera }) => camera.id).join('')
   const tracked: string[] = []
-  const choice = new CameraSelectionForSettingCopy(
+  const choice = new CamerasToCopySettingTo(
     {
       candidates: new BehaviorSubject(createLoadedState(cameras)),
       loadCandidates: async () => {},
