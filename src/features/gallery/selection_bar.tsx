@@ -9,7 +9,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { galleryTexts as texts } from './gallery_texts'
 import { SelectionAppBar } from './selection_app_bar'
 import { useAddTagsToSelectedPhotos } from './use_add_tags_to_selected_photos'
-import { useSelectedMediaActions } from './use_selection_actions'
+import { useSelectedMediaActions } from './use_selected_media_actions'
 
 /**
  * Whether the user can select photos. False if loading has failed and only cached photos are shown, since these can't

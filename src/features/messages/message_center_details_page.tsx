@@ -19,7 +19,7 @@ import { getMessageTypeIcon } from './message_type_icons'
 import type { MessageDetailsArgs } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageCenterActions } from './use_message_center_actions'
-import { useMessageLinkOpener } from './use_message_links'
+import { useMessageLinkOpener } from './use_message_link_opener'
 
 /** The page of a single message. */
 export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageDetailsArgs>) {

@@ -23,7 +23,7 @@ import {
   sortFeedingTimeSlots,
 } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
-import { useFeedingProgramDeletion } from './use_program_deletion'
+import { useFeedingProgramDeletion } from './use_feeding_program_deletion'
 import { useUserId } from './use_user_id'
 
 interface CardProps {

@@ -20,7 +20,7 @@ import type { MapAreaSoilsBloc } from './soils_bloc'
 import { SaveSoilAreaButton, SoilPropertiesView, SoilsView } from './soils_view'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 import { useSaveSharedMapObjectCopy } from './use_save_shared_map_object_copy'
-import { useShareMapObject } from './use_share_object'
+import { useShareMapObject } from './use_share_map_object'
 
 type OpenTool = Extract<MapObjectEditorState, { kind: 'tool' }>
 

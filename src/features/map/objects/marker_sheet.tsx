@@ -20,7 +20,7 @@ import styles from './object_sheet.module.css'
 import { getMarkerDateFieldLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
 import { useSaveSharedMapObjectCopy } from './use_save_shared_map_object_copy'
-import { useShareMapObject } from './use_share_object'
+import { useShareMapObject } from './use_share_map_object'
 import { WeatherStationMarkerDetails } from './weather_station_marker_details'
 
 type OpenMarker = Extract<MapObjectEditorState, { kind: 'marker' }>
