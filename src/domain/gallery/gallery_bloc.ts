@@ -23,7 +23,7 @@ import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use
 import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gallery_media_store'
 import { GalleryNewMediaUseCase, type MediaSeenByUser, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
-import { appendGalleryItems, createGalleryItemsByDate, type GalleryItemsByDate } from './items_by_date'
+import { appendGalleryItems, type GalleryItemsByDate, groupGalleryItemsByDate } from './items_by_date'
 
 /** State of loading further items. `complete`: the last item is loaded. */
 export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
@@ -77,7 +77,7 @@ export class GalleryBloc {
   static readonly ofItem = (item: GalleryItemModel) => (get: DependencyGetter) => {
     const gallery = GalleryBloc.of(unrestrictedGalleryFilter)(get)
     gallery.#isOfOne = true
-    gallery.#list.show(createGalleryItemsByDate([item]), { lastSeen: undefined })
+    gallery.#list.show(groupGalleryItemsByDate([item]), { lastSeen: undefined })
     gallery.#list.setTotal(1)
     gallery.#paging.next('complete')
     return gallery
@@ -507,7 +507,7 @@ export class GalleryBloc {
     filter: FilterModel,
     signal: AbortSignal,
   ): Promise<GalleryItemsByDate> {
-    let lists = createGalleryItemsByDate(firstPage)
+    let lists = groupGalleryItemsByDate(firstPage)
     for (;;) {
       const loaded = this.imageLists.value.data?.items ?? []
       const current = loaded.find(item => item.imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid))

@@ -13,8 +13,8 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaSeenByUser } from './gallery_new_media_use_case'
 import {
   appendGalleryItems,
-  createGalleryItemsByDate,
   type GalleryItemsByDate,
+  groupGalleryItemsByDate,
   removeItems,
   replaceGalleryItemsByGuid,
   updateCamerasInGalleryItems,
@@ -98,7 +98,7 @@ export class GalleryMediaStore {
 
   /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaSeenByUser): void {
-    const items = createGalleryItemsByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
+    const items = groupGalleryItemsByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
 

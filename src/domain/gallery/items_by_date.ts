@@ -7,7 +7,7 @@ export interface GalleryItemsByDate {
   readonly sections: readonly GalleryDayItems[]
 }
 
-export function createGalleryItemsByDate(all: readonly GalleryItemModel[]): GalleryItemsByDate {
+export function groupGalleryItemsByDate(all: readonly GalleryItemModel[]): GalleryItemsByDate {
   const items = withoutDuplicates(all)
   return { items, sections: groupItemsByDate(items) }
 }
@@ -26,7 +26,7 @@ export function appendGalleryItems(lists: GalleryItemsByDate, next: readonly Gal
   const page = withoutDuplicates(next)
   const added = new Set(page.map(item => item.imageGuid))
   const others = lists.items.filter(item => !added.has(item.imageGuid))
-  if (others.length < lists.items.length) return createGalleryItemsByDate([...others, ...page])
+  if (others.length < lists.items.length) return groupGalleryItemsByDate([...others, ...page])
   // Add the page's items to the existing dates. Grouping the whole list again would take too long while the user
   // scrolls.
   const sections = [...lists.sections]

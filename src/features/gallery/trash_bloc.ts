@@ -10,7 +10,7 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
 import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
-import { createGalleryItemsByDate } from '../../domain/gallery/items_by_date'
+import { groupGalleryItemsByDate } from '../../domain/gallery/items_by_date'
 import type { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
@@ -103,7 +103,7 @@ export class TrashBloc implements GalleryGridDataSource {
     try {
       const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
       if (signal.aborted) return undefined
-      this.#list.show(createGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
+      this.#list.show(groupGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return undefined

@@ -18,7 +18,7 @@ import {
 } from '../../models/location_coordinates'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
-import type { MapInteractionMode } from './map_page_addition'
+import type { MapInteractionMode } from './map_page_button_or_overlay'
 
 /**
  * `currentLocation`: the map is centered on the user. `compass`: the map is centered on the user and also rotates with

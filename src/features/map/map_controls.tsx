@@ -29,20 +29,20 @@ import { RulerWidget } from './instruments/ruler_widget'
 import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
-import type { MapPageAddition } from './map_page_addition'
+import type { MapPageButtonOrOverlay } from './map_page_button_or_overlay'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { requestPhoneCompassAccess } from './phone_compass'
 import { useMapExitDetector } from './use_map_exit_detector'
 
-const files = import.meta.glob<readonly MapPageAddition[]>('./*/map_page_additions.tsx', {
+const files = import.meta.glob<readonly MapPageButtonOrOverlay[]>('./*/map_page_buttons_and_overlays.tsx', {
   eager: true,
-  import: 'mapPageAdditions',
+  import: 'mapPageButtonsAndOverlays',
 })
-const mapPageAdditions = Object.values(files).flat()
-const additionsAt = (place: MapPageAddition['place'], map: MapController, isTurning = false) =>
-  mapPageAdditions
+const mapPageButtonsAndOverlays = Object.values(files).flat()
+const additionsAt = (place: MapPageButtonOrOverlay['place'], map: MapController, isTurning = false) =>
+  mapPageButtonsAndOverlays
     .filter(addition => addition.place === place && (!isTurning || addition.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 

@@ -1,6 +1,6 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { DeviceCardState } from '../../../domain/home/device_card_addition'
+import type { DeviceCardState } from '../../../domain/home/device_card_button_or_notice'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'

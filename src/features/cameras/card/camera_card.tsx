@@ -31,8 +31,8 @@ import {
   getExpandedDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from './card_details'
-import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
-import { DeviceCardButtonWidget, DeviceCardSectionWidget } from './device_card_additions_widget'
+import { DeviceCardButtonsAndNoticesBloc } from './device_card_buttons_and_notices_bloc'
+import { DeviceCardButtonWidget, DeviceCardSectionWidget } from './device_card_buttons_and_notices_widget'
 import { getDeviceActivationNotice, getDeviceStatusNotice, getLastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -58,7 +58,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useActiveStatusEvents(id)
-  const additions = useDependency(DeviceCardAdditionsBloc)
+  const additions = useDependency(DeviceCardButtonsAndNoticesBloc)
   useObservableValue(additions.version)
   const { above, below, button, tap, actions } = additions.of(camera, { events, view, isOpen: isExpanded })
   const details = getExpandedDeviceCardDetails(camera, actions)

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceCardAdditions } from '../device_card_additions'
+import { deviceCardButtonsAndNotices } from '../device_card_buttons_and_notices'
 import { getExpandedDeviceCardDetails } from './card_details'
-import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
+import { DeviceCardButtonsAndNoticesBloc } from './device_card_buttons_and_notices_bloc'
 
 const never = () => {
   throw new Error('not needed')
 }
-const parts = new DeviceCardAdditionsBloc(never, deviceCardAdditions)
+const parts = new DeviceCardButtonsAndNoticesBloc(never, deviceCardButtonsAndNotices)
 const detailsFor = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }

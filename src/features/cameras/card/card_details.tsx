@@ -1,4 +1,4 @@
-import type { DeviceCardAction } from '../../../domain/home/device_card_addition'
+import type { DeviceCardAction } from '../../../domain/home/device_card_button_or_notice'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'

@@ -22,8 +22,8 @@ import {
   getExpandedDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from '../card/card_details'
-import { DeviceCardAdditionsBloc } from '../card/device_card_additions_bloc'
-import { getDeviceCardAdditionsHeightPx } from '../card/device_card_additions_widget'
+import { DeviceCardButtonsAndNoticesBloc } from '../card/device_card_buttons_and_notices_bloc'
+import { getDeviceCardButtonsAndNoticesHeightPx } from '../card/device_card_buttons_and_notices_widget'
 import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -79,7 +79,7 @@ export function CameraList(props: CameraListProps) {
     [openedByUser, isFolded, openId],
   )
   const events = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice)
-  const additions = useDependency(DeviceCardAdditionsBloc)
+  const additions = useDependency(DeviceCardButtonsAndNoticesBloc)
   const additionsVersion = useObservableValue(additions.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraListReordering({ ...props, topPx, list, groupPx: groupPx * textScale })
@@ -100,7 +100,7 @@ export function CameraList(props: CameraListProps) {
       const extraPx =
         (details
           ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
-          : 0) + getDeviceCardAdditionsHeightPx(shown, textScale, cardPx)
+          : 0) + getDeviceCardButtonsAndNoticesHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : getDeviceActivationNotice(row.camera) ? 148 : 128

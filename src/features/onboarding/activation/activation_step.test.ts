@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { getActivationProblemByCode, getNextDeviceActivationStep, hasChosenCarrierMismatch } from './activation_step'
+import { getActivationProblemByCode, getNextDeviceActivationStep, isWrongCarrierChosen } from './activation_step'
 
 const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
   CameraModel.parse({
@@ -43,8 +43,8 @@ test('waits for an activation that was started elsewhere, which may be for the o
   expect(getNextDeviceActivationStep({ activation, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe(
     'awaitCarrier',
   )
-  expect(hasChosenCarrierMismatch(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
-  expect(hasChosenCarrierMismatch({}, camera('Activation', 'Active', 'Att'))).toBe(false)
+  expect(isWrongCarrierChosen(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
+  expect(isWrongCarrierChosen({}, camera('Activation', 'Active', 'Att'))).toBe(false)
 })
 
 test('starts a feeder only when its battery type is known', () => {

@@ -39,7 +39,7 @@ interface Situation {
   readonly mayStart: boolean
 }
 
-export const hasChosenCarrierMismatch = (
+export const isWrongCarrierChosen = (
   { carrier }: Pick<ActivationModel, 'carrier'>,
   device: Pick<CameraModel, 'carrier'> | undefined,
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
@@ -60,7 +60,7 @@ export function getNextDeviceActivationStep({
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
-  if (!hasActivated && (hasChosenCarrierMismatch(activation, device) || sim !== 'activated')) return 'activateCarrier'
+  if (!hasActivated && (isWrongCarrierChosen(activation, device) || sim !== 'activated')) return 'activateCarrier'
   if (sim !== 'activated') return sim === 'unknown' ? 'innerError' : 'simActivationFailed'
 
   const state = device.lifecycleState

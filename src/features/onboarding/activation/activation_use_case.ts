@@ -20,7 +20,7 @@ import {
   type DeviceActivationStep,
   getActivationProblemByCode,
   getNextDeviceActivationStep,
-  hasChosenCarrierMismatch,
+  isWrongCarrierChosen,
 } from './activation_step'
 import type { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 import { buildOnboardRequest } from './onboard_request'
@@ -256,7 +256,7 @@ export class ActivationUseCase {
       case 'awaitCarrier':
         // The server is already activating a SIM card of this device. If the user has chosen the device's other SIM
         // card, it still has to be activated afterwards.
-        this.#hasActivated ||= !hasChosenCarrierMismatch(this.device, device)
+        this.#hasActivated ||= !isWrongCarrierChosen(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'
       case 'chooseBattery':

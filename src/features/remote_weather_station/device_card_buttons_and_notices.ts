@@ -1,10 +1,10 @@
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { weatherStationReadingTexts } from '../../widgets/remote_weather_station/weather_station_reading_texts'
 import { weatherStationDetailsRoute } from './remote_weather_station_routes'
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'tap',
     key: 'readings',

@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
-import type { DeviceCardAddition } from '../../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../../domain/home/device_card_button_or_notice'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { DeviceCardAdditionsBloc } from './device_card_additions_bloc'
-import { getDeviceCardAdditionsHeightPx } from './device_card_additions_widget'
+import { DeviceCardButtonsAndNoticesBloc } from './device_card_buttons_and_notices_bloc'
+import { getDeviceCardButtonsAndNoticesHeightPx } from './device_card_buttons_and_notices_widget'
 
 const Content = () => null
 
 it('collects the additions of all features for a card, and calculates their height', () => {
   const replaced = new BehaviorSubject<readonly string[]>([])
-  const additions: readonly DeviceCardAddition[] = [
+  const additions: readonly DeviceCardButtonOrNotice[] = [
     {
       place: 'above',
       key: 'replacement',
@@ -23,13 +23,17 @@ it('collects the additions of all features for a card, and calculates their heig
     { place: 'action', key: 'remove', rank: 'last', isShown: () => true, Content },
     { place: 'action', key: 'feed', rank: 'first', isShown: (_, { events }) => events.includes('newFW'), Content },
   ]
-  const bloc = new DeviceCardAdditionsBloc(() => expect.fail('not needed'), additions)
+  const bloc = new DeviceCardButtonsAndNoticesBloc(() => expect.fail('not needed'), additions)
   const device = { id: 'a', model: 608, cloudId: 1, imei: '1', name: 'a', email: '', simState: 'deactivated' }
   const camera = AppCameraModel.parse(device)
   const shown = (scale = 1) => {
     const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
     const keys = [...above, ...below, ...actions].map(({ key }) => key)
-    return [keys, button?.key, getDeviceCardAdditionsHeightPx({ above, below, button, actions, tap }, scale, 358)]
+    return [
+      keys,
+      button?.key,
+      getDeviceCardButtonsAndNoticesHeightPx({ above, below, button, actions, tap }, scale, 358),
+    ]
   }
   expect(shown()).toEqual([['feed', 'remove'], 'activate', 68])
   const { value } = bloc.version

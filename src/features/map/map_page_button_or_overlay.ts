@@ -3,10 +3,10 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /**
- * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in `mapPageAdditions`
- * in the subfolder's `map_page_additions.tsx`, where the page finds it.
+ * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in
+ * `mapPageButtonsAndOverlays` in the subfolder's `map_page_buttons_and_overlays.tsx`, where the page finds it.
  */
-export interface MapPageAddition {
+export interface MapPageButtonOrOverlay {
   /**
    * Where the page shows the content:
    * - `button`: in the column of buttons. The content has to be an `IconButton`.

@@ -1,4 +1,4 @@
-import type { DeviceCardAddition, DeviceCardState } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice, DeviceCardState } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -43,7 +43,7 @@ const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardState): boole
 const weekPx = 68
 const gapPx = 8
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'below',
     key: 'week',

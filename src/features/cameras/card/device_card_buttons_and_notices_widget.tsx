@@ -1,9 +1,12 @@
 import { type ReactNode, Suspense } from 'react'
-import type { DeviceCardExtraSection, DeviceCardNextStepButton } from '../../../domain/home/device_card_addition'
+import type {
+  DeviceCardExtraSection,
+  DeviceCardNextStepButton,
+} from '../../../domain/home/device_card_button_or_notice'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { VisibleDeviceCardAdditions } from './device_card_additions_bloc'
-import styles from './device_card_additions_widget.module.css'
+import type { VisibleDeviceCardButtonsAndNotices } from './device_card_buttons_and_notices_bloc'
+import styles from './device_card_buttons_and_notices_widget.module.css'
 
 const buttonPx = 48
 const aroundButtonPx = 20
@@ -12,8 +15,8 @@ const aroundButtonPx = 20
  * Calculates how much height a device's card needs for the sections and the button that other features add to it. The
  * list of cameras needs this height before the card is rendered.
  */
-export function getDeviceCardAdditionsHeightPx(
-  { above, below, button }: VisibleDeviceCardAdditions,
+export function getDeviceCardButtonsAndNoticesHeightPx(
+  { above, below, button }: VisibleDeviceCardButtonsAndNotices,
   textScale: number,
   widthPx: number,
 ): number {
@@ -54,7 +57,7 @@ export function DeviceCardButtonWidget({
   )
 }
 
-/** Shows nothing if an addition fails or is still loading, so that the rest of the card stays visible. */
+/** Shows nothing if a button or notice fails or is still loading, so that the rest of the card stays visible. */
 function Guarded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
     <ErrorBoundary where={`addition “${name}” of a card`} failed={() => null}>

@@ -1,26 +1,29 @@
 import { BehaviorSubject, merge } from 'rxjs'
 import {
   type DeviceCardAction,
-  type DeviceCardAddition,
+  type DeviceCardButtonOrNotice,
   type DeviceCardExtraSection,
   type DeviceCardNextStepButton,
   type DeviceCardState,
   type DeviceCardTapHandler,
   deviceCardActionRanks,
-} from '../../../domain/home/device_card_addition'
+} from '../../../domain/home/device_card_button_or_notice'
 import { DisposableResources } from '../../../kernel/disposables'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
-const files = import.meta.glob<readonly DeviceCardAddition[]>('../../*/device_card_additions.{ts,tsx}', {
-  eager: true,
-  import: 'deviceCardAdditions',
-})
+const files = import.meta.glob<readonly DeviceCardButtonOrNotice[]>(
+  '../../*/device_card_buttons_and_notices.{ts,tsx}',
+  {
+    eager: true,
+    import: 'deviceCardButtonsAndNotices',
+  },
+)
 
 const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
 
-export interface VisibleDeviceCardAdditions {
+export interface VisibleDeviceCardButtonsAndNotices {
   readonly above: readonly DeviceCardExtraSection[]
   readonly below: readonly DeviceCardExtraSection[]
   readonly button: DeviceCardNextStepButton | undefined
@@ -29,32 +32,34 @@ export interface VisibleDeviceCardAdditions {
 }
 
 /**
- * Collects the additions that the app's features add to the device cards, such as buttons. Used by the cards, and by
- * the list to calculate the heights of the cards.
+ * Collects the buttons and notices that the app's features add to the device cards, such as buttons. Used by the cards,
+ * and by the list to calculate the heights of the cards.
  */
-export class DeviceCardAdditionsBloc {
-  static readonly provided = provideWhileSignedIn(get => new DeviceCardAdditionsBloc(get, Object.values(files).flat()))
+export class DeviceCardButtonsAndNoticesBloc {
+  static readonly provided = provideWhileSignedIn(
+    get => new DeviceCardButtonsAndNoticesBloc(get, Object.values(files).flat()),
+  )
 
   readonly #version = new BehaviorSubject(0)
   readonly #opened = new DisposableResources()
 
   constructor(
     private readonly get: DependencyGetter,
-    private readonly additions: readonly DeviceCardAddition[],
+    private readonly additions: readonly DeviceCardButtonOrNotice[],
   ) {
     const changes = merge(...additions.flatMap(addition => addition.changes?.(get) ?? []))
     this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
   }
 
   /**
-   * A number that changes whenever the additions on the device cards may have changed. Then the cards have to be
-   * updated.
+   * A number that changes whenever the buttons and notices on the device cards may have changed. Then the cards have to
+   * be updated.
    */
   get version(): ObservableValue<number> {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): VisibleDeviceCardAdditions {
+  of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): VisibleDeviceCardButtonsAndNotices {
     const moment = { get: this.get, ...context }
     const shown = this.additions.filter(addition => addition.isShown(camera, moment))
     const button = shown.find(addition => addition.place === 'button')

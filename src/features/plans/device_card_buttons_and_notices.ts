@@ -1,10 +1,10 @@
 import { distinctUntilChanged, map } from 'rxjs'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { FixPlanProblemButton, hasPlanProblem } from './plan_button'
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'button',
     key: 'plan',

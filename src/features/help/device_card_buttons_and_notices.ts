@@ -1,10 +1,10 @@
 import { DebugMode } from '../../diagnostics/debug_mode'
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { CameraDebugInfo } from './camera_debug_info'
 
 const linesPx = 72
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'below',
     key: 'debug',

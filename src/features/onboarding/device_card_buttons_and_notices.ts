@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
@@ -19,7 +19,7 @@ import { deviceActivationRoute } from './onboarding_routes'
 const ReplacementStrip = createLazyComponent(() => import('./card/device_replacement_progress_notice'))
 const stripPx = 48
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'above',
     key: 'replacement',

@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -26,7 +26,7 @@ const mayHaveLiveView = (camera: AppCameraModel) =>
 
 const place = 'action'
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
   { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: RequestPhotoOrVideoButton },
   {

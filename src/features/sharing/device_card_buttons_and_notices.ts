@@ -1,8 +1,8 @@
-import type { DeviceCardAddition } from '../../domain/home/device_card_addition'
+import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { DeviceSharingButton } from './device_sharing_button'
 
-export const deviceCardAdditions: readonly DeviceCardAddition[] = [
+export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'action',
     key: 'share',

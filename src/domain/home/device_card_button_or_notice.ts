@@ -4,7 +4,7 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_changes'
 
-/** Determines, together with the device itself, which additions the device's card shows. */
+/** Determines, together with the device itself, which buttons and notices the device's card shows. */
 export interface DeviceCardState {
   readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
@@ -16,11 +16,11 @@ export interface DeviceCardState {
 }
 
 interface CardAddition {
-  /** Identifies the addition. Has to be unique within the feature. */
+  /** Identifies the button or notice. Has to be unique within the feature. */
   readonly key: string
   /**
-   * Whether the device's card has this addition. Called for every device in the list, since the heights of the cards
-   * depend on it. So it has to be fast, and can't load anything.
+   * Whether the device's card has this button or notice. Called for every device in the list, since the heights of the
+   * cards depend on it. So it has to be fast, and can't load anything.
    */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardState) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
@@ -72,9 +72,9 @@ export interface DeviceCardTapHandler extends CardAddition {
 }
 
 /**
- * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardAdditions` from the
- * feature's `device_card_additions.ts`, where the list finds it. That file is loaded together with the list, so large
- * components should be loaded on demand.
+ * A button, notice or tap action that a feature adds to the cards in the list of cameras. Export it in
+ * `deviceCardButtonsAndNotices` from the feature's `device_card_buttons_and_notices.ts`, where the list finds it. That
+ * file is loaded together with the list, so large components should be loaded on demand.
  */
-export type DeviceCardAddition =
+export type DeviceCardButtonOrNotice =
   DeviceCardExtraSection | DeviceCardNextStepButton | DeviceCardAction | DeviceCardTapHandler
