@@ -32,7 +32,7 @@ export interface VisibleDeviceCardButtonsAndNotices {
 }
 
 /**
- * Collects the buttons and notices that the app's features add to the device cards, such as buttons. Used by the cards,
+ * Collects the buttons and notices that the app's features add to the device cards. Used by the cards,
  * and by the list to calculate the heights of the cards.
  */
 export class DeviceCardButtonsAndNoticesBloc {
