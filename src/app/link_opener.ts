@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AppOpenedByLinkFlag, type DeepLinkHandler, urlPathThatOpensApp } from '../domain/home/deep_link_handler'
-import { NotificationTargetPageOpener } from '../domain/home/notification_target_page_opener'
+import { LinkedPageOpener } from '../domain/home/linked_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
 import { launchPageRoute } from '../features/sign_in/sign_in_routes'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
@@ -10,7 +10,7 @@ import { AppFailure } from '../kernel/failure'
 import { Feedback } from '../kernel/feedback'
 import { defineRoute } from '../kernel/route'
 import { Router } from '../kernel/router'
-import { type DependencyScope, provideInAppScope } from '../kernel/scope'
+import { type DependencyScope, provideWhileAppIsOpen } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 import { type IncomingLink, type IncomingLinkOrigin, incomingLinks } from '../platform/incoming_links'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -33,7 +33,7 @@ const texts = defineTexts({
  * app is in the foreground. Only the latest link is kept.
  */
 export class DeepLinkOpener {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new DeepLinkOpener(
         get(Router),
@@ -127,7 +127,7 @@ export class DeepLinkOpener {
       AppLogger.w(`A link didn't open: ${error}`)
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
-      else home.get(NotificationTargetPageOpener).show(lateLinkRoute, () => this.follow(link, source))
+      else home.get(LinkedPageOpener).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

@@ -5,7 +5,7 @@ import { ConfigurationUseCase } from '../domain/session/app_configuration_use_ca
 import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
 import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
-import { type DependencyGetter, provideInAppScope } from '../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
@@ -28,7 +28,7 @@ const versionCheckMs = 1000
 
 /** Restores the stored state and decides which page opens first. */
 export class SplashBloc {
-  static readonly provided = provideInAppScope(get => new SplashBloc(collaboratorsOf(get)))
+  static readonly provided = provideWhileAppIsOpen(get => new SplashBloc(collaboratorsOf(get)))
 
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 

@@ -19,7 +19,7 @@ export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
  * After the response to a change was lost, checks with other requests whether the change was applied. Resolves to
  * `unclear` if this can't be determined any more.
  */
-export type ChangeSuccessChecker = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
+export type ApiCallOutcomeCheck = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
@@ -39,7 +39,7 @@ interface Details<T> {
    * What to do if the outcome of a change is unknown, for example because the connection broke. `repeat` sends an
    * idempotent change again. For other changes, pass a function that checks whether the change was applied.
    */
-  readonly ifOutcomeUnknown?: 'repeat' | ChangeSuccessChecker
+  readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeCheck
   /**
    * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves
    * if a reused connection breaks, and the app only sees the second response.

@@ -1,7 +1,7 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import type { ApiCall, ApiCallSender, ChangeSuccessChecker } from './api_call'
+import type { ApiCall, ApiCallOutcomeCheck, ApiCallSender } from './api_call'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 /** The pause before each retry. It gives a gateway time to recover, and the server time to finish the change. */
@@ -95,7 +95,7 @@ export class ReliableApiCallSender {
    * original request, or with an `unclear` error if the outcome stays unknown.
    */
   async #inquire(
-    wasDone: ChangeSuccessChecker,
+    wasDone: ApiCallOutcomeCheck,
     first: AppFailure,
     ask: ApiCallSender,
     signal: AbortSignal,

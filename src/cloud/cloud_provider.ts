@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -28,7 +28,7 @@ const steadyLine: ServerConnectionMonitor = {
  * handles sign-in for all regions, never gets the token.
  */
 export class CloudProvider {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new CloudProvider(
         [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],

@@ -2,7 +2,7 @@ import { BehaviorSubject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { getMillisecondsSince } from '../kernel/clock'
 import { DisposableResources } from '../kernel/disposables'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 import { PhoneNetworkStatus } from '../platform/network'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
@@ -32,7 +32,7 @@ const doubtMs = 3000
  * failed request the app counts as offline until a ping succeeds.
  */
 export class ConnectivityUseCase implements ServerConnectionMonitor {
-  static readonly provided = provideInAppScope(get => new ConnectivityUseCase(get(PhoneNetworkStatus)))
+  static readonly provided = provideWhileAppIsOpen(get => new ConnectivityUseCase(get(PhoneNetworkStatus)))
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new DisposableResources()

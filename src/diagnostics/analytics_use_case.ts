@@ -1,5 +1,5 @@
 import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { PushNotificationService } from '../platform/push_service'
 import { getTextScale } from '../theme/text_scale'
 import { formatUtcDateTime } from '../utils/text'
@@ -15,7 +15,7 @@ const userStaysFreshMs = 300_000
  * flag is on. Never throws and never delays the caller.
  */
 export class AnalyticsUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new AnalyticsUseCase(
         get(ProductAnalytics),

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 
 /** Shows technical details for support. It is off again after the next start of the app. */
 export class DebugMode {
-  static readonly provided = provideInAppScope(() => new DebugMode())
+  static readonly provided = provideWhileAppIsOpen(() => new DebugMode())
 
   readonly #isOn = new BehaviorSubject(false)
 

@@ -1,7 +1,7 @@
 import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { CrashReporter, type ErrorReportTags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './feature_flags/gatekeeper'
@@ -51,7 +51,7 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
  * off, no harmless ones, and repeated ones only rarely.
  */
 export class SentryErrorTrackingService {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new SentryErrorTrackingService(
         get(CrashReporter),

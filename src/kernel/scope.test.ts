@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { DependencyScope, provideInAppScope, provideWhileFlowIsOpen, provideWhileSignedIn } from './scope'
+import { DependencyScope, provideWhileAppIsOpen, provideWhileFlowIsOpen, provideWhileSignedIn } from './scope'
 
 class Store {}
 class Service {
@@ -18,7 +18,7 @@ it('never injects a dependency from an inner scope into a longer-lived instance'
 
 it('creates a provided class in its own scope, unless another binding exists', () => {
   class Settings {
-    static readonly provided = provideInAppScope(() => new Settings())
+    static readonly provided = provideWhileAppIsOpen(() => new Settings())
     readonly unit = 'metric'
   }
   class Cameras {

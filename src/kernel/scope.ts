@@ -29,7 +29,7 @@ interface Provider<T> {
  * The instance is created when it's first needed. Each class declares its own provider:
  * `static readonly provided = provideWhileSignedIn(get => new CardsUseCase(get(CloudProvider)))`
  */
-export const provideInAppScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
+export const provideWhileAppIsOpen = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
 export const provideWhileSignedIn = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
 export const provideWhileFlowIsOpen = <T>(
   lifetime: MultiPageFlow,

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { reportError } from '../kernel/error_reporting'
-import { createLenientListSchema, createOptionalSchema, integerPartSchema } from '../models/json_schemas'
+import { createLenientListSchema, createOptionalSchema, roundedDownNumberSchema } from '../models/json_schemas'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { readWkt } from '../utils/wkt'
 import { polygonArea } from './geometry/measurer'
@@ -20,7 +20,7 @@ export const LandParcelAttribute = z.pipe(
 /** A piece of land in a response of the land service. */
 export type LandParcel = z.infer<typeof LandParcel>
 export const LandParcel = z.object({
-  id: createOptionalSchema(integerPartSchema),
+  id: createOptionalSchema(roundedDownNumberSchema),
   label: z.string(),
   /** The outline as well-known text (WKT). */
   geometry: z.string(),

@@ -2,6 +2,7 @@ import { BehaviorSubject, fromEvent } from 'rxjs'
 import { DisposableResources } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { compassSensor } from './compass_sensor'
+import { createMapFeatures } from './create_map_features'
 import { CommonOverlaysFactory } from './drawing/common_overlays_factory'
 import { HillshadeOverlayFactory } from './drawing/hillshade_overlay_factory'
 import {
@@ -11,7 +12,6 @@ import {
 } from './drawing/land_style_factory'
 import { PrivateLandsStyleFactory } from './drawing/private_lands_style_factory'
 import { getBaseMapStyleLoader, type MapStyleLoader } from './engine/base_style'
-import { createMapFeatureFactories } from './feature_factories'
 import type { ConfigModel } from './initial_map_configuration'
 import { MapCompassModeController } from './map_compass_mode_controller'
 import type { MapStyleType } from './map_content_and_services'
@@ -61,7 +61,7 @@ export class MapController {
     this.compassFollow = this.#disposables.add(
       new MapCompassModeController(compassSensor.bearings, move => this.view.moveCamera(move)),
     )
-    this.#groups = createMapFeatureFactories(this.view, features)
+    this.#groups = createMapFeatures(this.view, features)
     this.#factories = this.#groups.flat()
     for (const factory of this.#factories) this.#disposables.add(factory)
     this.#disposables.add(this.view.taps.subscribe(screen => void this.#dispatchTap(screen)))

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ObjectUrlCreator } from './object_url_creator'
 
@@ -16,7 +16,7 @@ const mostUnusedBytes = 24 * 1024 * 1024
  * at once when the user scrolls back.
  */
 export class ImageObjectUrlCache {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const urls = new ImageObjectUrlCache(get(ObjectUrlCreator))
     get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
     return urls

@@ -2,7 +2,7 @@ import { Subject } from 'rxjs'
 import { requestCloudFrontToken } from '../cloud/api_calls/media_token'
 import { CloudProvider } from '../cloud/cloud_provider'
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { refreshTokenStorageKey, SecureStore } from '../platform/secure_store'
 import { isEncryptedText } from '../platform/text_encryption'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
@@ -21,7 +21,7 @@ const retryAfterMs = 120_000
  * only once, and not again for five seconds.
  */
 export class MediaTokenUseCase {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const token = new MediaTokenUseCase(get(CloudProvider), get(SecureStore))
     get(ClearCacheUseCase).register('media token', () => token.clearToken())
     return token

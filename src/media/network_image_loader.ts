@@ -4,7 +4,7 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { cacheKey, isMediaHostUrl } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
@@ -21,7 +21,7 @@ const mostRetries = 3
  * displays them.
  */
 export class NetworkImageLoader {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache), get(ConnectivityUseCase)),
   )
 

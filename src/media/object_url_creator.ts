@@ -1,5 +1,5 @@
 import { reportError } from '../kernel/error_reporting'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObjectUrlRequest, ObjectUrlResponse } from './object_url_creator.worker'
 
 interface Waiting {
@@ -12,7 +12,7 @@ interface Waiting {
  * while a list with hundreds of images scrolls.
  */
 export class ObjectUrlCreator {
-  static readonly provided = provideInAppScope(() => new ObjectUrlCreator())
+  static readonly provided = provideWhileAppIsOpen(() => new ObjectUrlCreator())
 
   readonly #waiting = new Map<number, Waiting>()
   #worker: Worker | undefined

@@ -1,12 +1,12 @@
 import { reportError } from '../kernel/error_reporting'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { pictureCacheName } from './picture_cache_limits'
 
 /** Stores images in the browser's cache. If this fails, images are downloaded again when needed. */
 export class PictureCache {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const cache = new PictureCache()
     get(ClearCacheUseCase).register('pictures', () => cache.clear())
     return cache

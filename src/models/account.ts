@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, integerPartSchema } from './json_schemas'
+import { createOptionalSchema, roundedDownNumberSchema } from './json_schemas'
 
 /** Response to a sign-in: tokens, and the server of the user's region. */
 export const TokenModel = z.object({
   accessToken: createOptionalSchema(z.string()),
   refreshToken: createOptionalSchema(z.string()),
-  userId: createOptionalSchema(integerPartSchema),
+  userId: createOptionalSchema(roundedDownNumberSchema),
   email: createOptionalSchema(z.string()),
   /** Expiry time of the access token. */
-  expiredUnixTime: createOptionalSchema(integerPartSchema),
+  expiredUnixTime: createOptionalSchema(roundedDownNumberSchema),
   roles: createOptionalSchema(z.array(z.string())),
   backendServiceURL: createOptionalSchema(z.string()),
   region: createOptionalSchema(z.string()),

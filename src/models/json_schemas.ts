@@ -16,7 +16,7 @@ export function createOptionalSchema<T extends z.ZodMiniType>(schema: T) {
  * Removes the decimals of a number. The server sends some values with decimals, such as 3.0 or 99.9, although the app
  * needs whole numbers.
  */
-export const integerPartSchema = z.pipe(z.number(), z.transform(Math.trunc))
+export const roundedDownNumberSchema = z.pipe(z.number(), z.transform(Math.trunc))
 
 /** Uses the fallback if the value is missing, null or invalid. */
 export function createSchemaWithFallback<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {

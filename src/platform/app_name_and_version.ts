@@ -1,11 +1,11 @@
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 
 /**
  * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would
  * change that code file, even if nothing else in it is new.
  */
 export class AppNameAndVersion {
-  static readonly provided = provideInAppScope(() => AppNameAndVersion.read())
+  static readonly provided = provideWhileAppIsOpen(() => AppNameAndVersion.read())
 
   constructor(
     readonly appName: string,

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 
 interface UserAgentData {
   getHighEntropyValues(hints: readonly string[]): Promise<{ platformVersion?: string; model?: string }>
@@ -6,7 +6,7 @@ interface UserAgentData {
 
 /** The phone's operating system version and model. Empty if the browser doesn't provide them. */
 export class DeviceInfoManager {
-  static readonly provided = provideInAppScope(() => new DeviceInfoManager())
+  static readonly provided = provideWhileAppIsOpen(() => new DeviceInfoManager())
 
   osVersion = ''
   model = ''

@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
 export interface PhoneLocation extends LocationCoordinates {
@@ -25,7 +25,7 @@ const failures: Readonly<Record<number, PhoneLocationFailure>> = { 1: 'denied', 
  * position after a tap that needs it.
  */
 export class PhoneLocationSensor {
-  static readonly provided = provideInAppScope(() => new PhoneLocationSensor(globalThis.navigator))
+  static readonly provided = provideWhileAppIsOpen(() => new PhoneLocationSensor(globalThis.navigator))
 
   constructor(private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>) {}
 

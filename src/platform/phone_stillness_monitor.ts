@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 
 const windowSize = 10
 const leastSamples = 5
@@ -26,7 +26,7 @@ interface MotionEvents {
 
 /** Detects whether the phone is being carried. Emits nothing on phones without the sensor. */
 export class PhoneStillnessMonitor {
-  static readonly provided = provideInAppScope(() => new PhoneStillnessMonitor())
+  static readonly provided = provideWhileAppIsOpen(() => new PhoneStillnessMonitor())
 
   /** Asks for permission, which some phones need. Call this right after a tap. */
   async requestPermission(): Promise<void> {

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { decodeBase64ToBytes, deriveEncryptionKey, encodeBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
@@ -20,7 +20,7 @@ const random = (length: number) => crypto.getRandomValues(new Uint8Array(length)
  * The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking.
  */
 export class ScreenLockEncryptionKeyProvider {
-  static readonly provided = provideInAppScope(() => new ScreenLockEncryptionKeyProvider())
+  static readonly provided = provideWhileAppIsOpen(() => new ScreenLockEncryptionKeyProvider())
 
   /**
    * Whether the phone seems to support keys that are protected by the screen lock. `makeKey` may still fail with

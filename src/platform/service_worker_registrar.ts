@@ -1,5 +1,5 @@
 import { reportError } from '../kernel/error_reporting'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitForFastConnection } from './connection_speed'
 
@@ -8,7 +8,7 @@ const takeOverLimitMs = 3000
 
 /** Registers the service worker, which caches the app's files and helps to play videos. */
 export class ServiceWorkerRegistrar {
-  static readonly provided = provideInAppScope(() => new ServiceWorkerRegistrar())
+  static readonly provided = provideWhileAppIsOpen(() => new ServiceWorkerRegistrar())
 
   #started: Promise<boolean> | undefined
 

@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 
 /**
@@ -9,7 +9,7 @@ type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 
 /** The phone's share sheet, which passes files to other apps. */
 export class ShareSheet {
-  static readonly provided = provideInAppScope(() => new ShareSheet())
+  static readonly provided = provideWhileAppIsOpen(() => new ShareSheet())
 
   share(files: File[]): Promise<ShareOutcome> {
     return this.#open({ files })

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ChannelProvider, defineNativeAppMethod } from './native_app_bridge'
 
 export interface WebSocketAddress {
@@ -49,7 +49,7 @@ const lostCode = 1006
 
 /** Opens WebSockets: through the native app, which can send headers, or else in the page. */
 export class WebSocketFactory {
-  static readonly provided = provideInAppScope(get => new WebSocketFactory(get(ChannelProvider)))
+  static readonly provided = provideWhileAppIsOpen(get => new WebSocketFactory(get(ChannelProvider)))
 
   readonly #open = new Map<number, WebSocketEventHandlers>()
   #lastId = 0

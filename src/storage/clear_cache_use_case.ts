@@ -1,5 +1,5 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 
 const dueKey = 'clear_due'
@@ -16,7 +16,7 @@ type DueReason = 'user' | 'demo' | 'guest'
  * before they are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const clearCache = new ClearCacheUseCase(get(SynchronousStorage))
     // Delete the log, so that the next user's bug report doesn't contain it.
     clearCache.register('log', () => AppLogger.logsStorage.clear())

@@ -29,7 +29,7 @@ export abstract class DbProvider<T> {
 }
 
 /** A box (table) whose records have an order. The position of each record is stored in its field `_sortId`. */
-export abstract class OrderedRecordsDbProvider<T extends object> extends DbProvider<T> {
+export abstract class OrderedListDbProvider<T extends object> extends DbProvider<T> {
   abstract readonly keyOf: (model: T) => string
   protected abstract readonly toJson: (model: T) => JsonObject
 

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
@@ -34,7 +34,7 @@ const unread = 'unread'
  * another window has cleared the database, this window no longer uses it, since it may contain another user's data.
  */
 export class KeyValueStore {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const store = new KeyValueStore()
     get(ClearCacheUseCase).register('local database', () => store.clear())
     return store

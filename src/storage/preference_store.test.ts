@@ -2,9 +2,9 @@ import { beforeEach, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
-import { definePhoneWidePreference, defineUserPreference, PreferenceStore } from './preference_store'
+import { definePreferenceForAllUsers, defineUserPreference, PreferenceStore } from './preference_store'
 
-const view = definePhoneWidePreference('view', z.enum(['list', 'grid']), 'list')
+const view = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')
 const folded = defineUserPreference('folded', z.array(z.number()), [])
 let store: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase

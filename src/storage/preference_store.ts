@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { useDependency } from '../kernel/page_context'
-import { provideInAppScope } from '../kernel/scope'
+import { provideWhileAppIsOpen } from '../kernel/scope'
 import { type ObservableValue, useObservableValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
@@ -19,9 +19,9 @@ const lastingOwnerKey = 'lasting_owner'
 
 /**
  * A choice that all users of the phone share:
- * `const viewMode = definePhoneWidePreference('view', z.enum(['list', 'grid']), 'list')`
+ * `const viewMode = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')`
  */
-export function definePhoneWidePreference<T>(
+export function definePreferenceForAllUsers<T>(
   key: string,
   kind: z.ZodMiniType<T>,
   byDefault: NoInfer<T>,
@@ -51,7 +51,7 @@ export function definePreferenceKeptAfterSignOut<T>(
  * Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default.
  */
 export class PreferenceStore {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new PreferenceStore(get(SynchronousStorage), get(ClearCacheUseCase)),
   )
 

@@ -45,28 +45,28 @@ const BuckScoreResponseModel = z.object({
 export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
 
 /** A photo, and who owns its camera. */
-export interface BuckScoringPhotoReference {
+export interface BuckPhotoToScore {
   readonly imageGuid: string
   readonly deviceId: number
   readonly ownerUserId: number
 }
 
-const photoPath = ({ imageGuid, deviceId, ownerUserId }: BuckScoringPhotoReference) =>
+const photoPath = ({ imageGuid, deviceId, ownerUserId }: BuckPhotoToScore) =>
   buildApiPath`${imageGuid}/${deviceId}/${ownerUserId}`
 
 /** Starts scoring, or returns the status if it was started before. */
-export const estimateBuckScore = (photo: BuckScoringPhotoReference) =>
+export const estimateBuckScore = (photo: BuckPhotoToScore) =>
   defineApiCall('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
     ifOutcomeUnknown: 'repeat',
     responseSchema: z.object({ status }),
   })
 
-export const getBuckScoringStatus = (photo: BuckScoringPhotoReference) =>
+export const getBuckScoringStatus = (photo: BuckPhotoToScore) =>
   defineApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, {
     responseSchema: z.object({ status }),
   })
 
-export const getBuckScore = (photo: BuckScoringPhotoReference) =>
+export const getBuckScore = (photo: BuckPhotoToScore) =>
   defineApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, {
     responseSchema: BuckScoreResponseModel,
   })

@@ -4,7 +4,7 @@ import {
   createLenientListSchema,
   createOptionalSchema,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
@@ -66,7 +66,7 @@ const DailyForecast = z.object({
     z.object({ mph: createOptionalSchema(z.number()), dir: createOptionalSchema(z.string()) }),
   ),
   icon: createOptionalSchema(z.string()),
-  pop: createOptionalSchema(integerPartSchema),
+  pop: createOptionalSchema(roundedDownNumberSchema),
   avgMslp: createOptionalSchema(z.number()),
   qpf24hr: numberIn('english'),
   sunrise: time,

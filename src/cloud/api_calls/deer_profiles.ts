@@ -6,7 +6,7 @@ import {
   serializeEditableDeerProfileFields,
 } from '../../models/deer/deer_profile'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
-import { buildApiPath, type ChangeSuccessChecker, defineApiCall } from '../api_call'
+import { type ApiCallOutcomeCheck, buildApiPath, defineApiCall } from '../api_call'
 
 const profiles = '/api/v1/deer-profiles'
 
@@ -17,7 +17,7 @@ export const getDeerProfile = (id: number) =>
   defineApiCall('GET', buildApiPath`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })
 
 /** Creates a deer profile. Resolves to its ID, or to undefined if the response was lost. */
-export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ChangeSuccessChecker) =>
+export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ApiCallOutcomeCheck) =>
   defineApiCall('POST', profiles, {
     body: serializeEditableDeerProfileFields(data),
     responseSchema: createOptionalSchema(z.number()),

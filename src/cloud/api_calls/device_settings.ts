@@ -10,7 +10,7 @@ import {
   createListResponseSchema,
   createOptionalSchema,
   createSchemaWithFallback,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
@@ -85,7 +85,7 @@ export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSetti
 export const getHopperSize = (cloudId: number) =>
   defineApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
     responseSchema: z.pipe(
-      z.object({ hopperSize: createSchemaWithFallback(integerPartSchema, 0) }),
+      z.object({ hopperSize: createSchemaWithFallback(roundedDownNumberSchema, 0) }),
       z.transform(({ hopperSize }) => hopperSize || undefined),
     ),
   })

@@ -6,7 +6,7 @@ import { createLenientListSchema, createListResponseSchema, createOptionalSchema
 import { buildApiPath, defineApiCall } from '../api_call'
 
 /** Selects which versions of the gallery's endpoints to use. All options are off by default. */
-export interface GalleryApiVersionOptions {
+export interface GalleryApiVersion {
   /** Whether the response contains short URLs for photos and videos. Loading them requires the media token. */
   readonly shortUrls?: boolean
   /** Whether a request for more items contains the last item's creation and upload times instead of an offset. */
@@ -53,13 +53,12 @@ const UpdatedImageListModel = z.pipe(
   z.transform(({ updatedImages }) => updatedImages),
 )
 
-const listVersion = ({ shortUrls, cursorBased }: GalleryApiVersionOptions) =>
-  shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6'
+const listVersion = ({ shortUrls, cursorBased }: GalleryApiVersion) => (shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6')
 
 export function buildGalleryItemPath(
   api: string,
   { imageGuid, deviceId }: ImageIdModel,
-  { oldApi }: GalleryApiVersionOptions,
+  { oldApi }: GalleryApiVersion,
 ): string {
   return oldApi
     ? buildApiPath`/api/${api}/file-manager/images/${imageGuid}`
@@ -75,7 +74,7 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
   tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
 })
 
-export const getImages = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
+export const getImages = (request: FilterRequestModel, version: GalleryApiVersion = {}) =>
   defineApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
     isReadOnly: true,
@@ -83,7 +82,7 @@ export const getImages = (request: FilterRequestModel, version: GalleryApiVersio
   })
 
 /** Like `getImages`, but only for requests without a filter, and for the trash. */
-export const getImagesList = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
+export const getImagesList = (request: FilterRequestModel, version: GalleryApiVersion = {}) =>
   defineApiCall('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,
     isReadOnly: true,
@@ -99,29 +98,29 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
   })
 
 /** Loads the newest photo or video of each camera. */
-export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
+export const getLatest = ({ shortUrls }: GalleryApiVersion = {}) =>
   defineApiCall('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
 
 /** Resolves to an item with all its details, or to undefined if it was deleted. */
-export const getMediaById = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
+export const getMediaById = (image: ImageIdModel, version: GalleryApiVersion = {}) =>
   defineApiCall('GET', buildGalleryItemPath(version.shortUrls ? 'v3' : 'v2', image, version), {
     responseSchema: createOptionalSchema(MediaItem),
   })
 
-export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionOptions = {}) =>
+export const updateImage = (update: UpdateItemModel, version: GalleryApiVersion = {}) =>
   defineApiCall('PATCH', buildGalleryItemPath('v2', update, version), {
     body: toUpdateItemJson(update),
     ifOutcomeUnknown: 'repeat',
   })
 
-export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersionOptions = {}) =>
+export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersion = {}) =>
   defineApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
     ifOutcomeUnknown: 'repeat',
     responseSchema: UpdatedImageListModel,
   })
 
-export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
+export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersion = {}) =>
   defineApiCall('DELETE', '/api/v1/file-manager/images', {
     body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
     ifOutcomeUnknown: 'repeat',
@@ -146,7 +145,7 @@ const OnDemandColorizationResponseModel = z.object({
 export const getOnDemandColorization = (
   image: ImageIdModel,
   imageType: MediaType = 'cameraPhoto',
-  version: GalleryApiVersionOptions = {},
+  version: GalleryApiVersion = {},
 ) =>
   defineApiCall('GET', `${buildGalleryItemPath('v3', image, version)}/on-demand-colorize`, {
     query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
@@ -166,7 +165,7 @@ const ZoneDetectionLatestImagesModel = z.object({
 export const getLatestPanoramic = (
   deviceId: number,
   searchType: 'Type360' | 'Type180',
-  { shortUrls }: GalleryApiVersionOptions = {},
+  { shortUrls }: GalleryApiVersion = {},
 ) =>
   defineApiCall('GET', buildApiPath`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
     query: { searchType },

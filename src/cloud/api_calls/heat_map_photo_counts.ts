@@ -5,14 +5,14 @@ import {
   createListResponseSchema,
   createOptionalSchema,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../../models/json_schemas'
 import { defineApiCall } from '../api_call'
 
 /** How the server groups detections. */
 const Aggregation = defineServerEnum({ direction: 'Direction', tags: 'Tags' })
 
-const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: integerPartSchema })
+const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: roundedDownNumberSchema })
 
 /** Photo counts of one camera, by direction or by tag. */
 export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>

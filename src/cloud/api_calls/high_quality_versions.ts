@@ -1,10 +1,10 @@
 import { cardChargeApiCallOptions, defineApiCall } from '../api_call'
-import { buildGalleryItemPath, type GalleryApiVersionOptions, getMediaById, type ImageIdModel } from './gallery'
+import { buildGalleryItemPath, type GalleryApiVersion, getMediaById, type ImageIdModel } from './gallery'
 
 /**
  * Requests the HQ version of a photo or video. With `force`, the user is charged if the plan has no HQ videos left.
  */
-export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
+export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersion = {}) =>
   defineApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/request`, {
     query: { force },
     ...(force && cardChargeApiCallOptions),
@@ -17,5 +17,5 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryA
     },
   })
 
-export const cancelHq = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
+export const cancelHq = (image: ImageIdModel, version: GalleryApiVersion = {}) =>
   defineApiCall('PATCH', `${buildGalleryItemPath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })

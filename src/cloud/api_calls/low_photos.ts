@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, integerPartSchema } from '../../models/json_schemas'
+import { createOptionalSchema, roundedDownNumberSchema } from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
 const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
@@ -8,9 +8,9 @@ const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
 export const LowRemainingPhotoModel = z.object({
   physicalDeviceIdentifier: z.string(),
   cameraName: z.string(),
-  leftAmount: integerPartSchema,
+  leftAmount: roundedDownNumberSchema,
   /** End of the billing period, in seconds since 1970. */
-  expirationUnixDatetime: integerPartSchema,
+  expirationUnixDatetime: roundedDownNumberSchema,
 })
 export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 

@@ -1,6 +1,6 @@
 import type { CameraModel } from '../../models/camera/camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
-import { buildApiPath, type ChangeSuccessChecker, defineApiCall } from '../api_call'
+import { type ApiCallOutcomeCheck, buildApiPath, defineApiCall } from '../api_call'
 import { getCameraById } from './devices'
 
 /** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
@@ -40,7 +40,7 @@ const alreadyStarted = [
 ] as const
 
 const isTrueOf =
-  (id: string, test: (device: CameraModel) => boolean): ChangeSuccessChecker =>
+  (id: string, test: (device: CameraModel) => boolean): ApiCallOutcomeCheck =>
   async ask => {
     const device = await ask(getCameraById(id))
     return device !== undefined && test(device)

@@ -5,7 +5,7 @@ import {
   createListResponseSchema,
   createOptionalSchema,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../../models/json_schemas'
 import { defineApiCall } from '../api_call'
 
@@ -29,7 +29,7 @@ export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
 const TrackerGroupInfoModel = z.object({
   startDate: createOptionalSchema(z.string()),
   value: createOptionalSchema(z.string()),
-  count: integerPartSchema,
+  count: roundedDownNumberSchema,
 })
 
 export type TrackerGroupModel = z.infer<typeof TrackerGroupModel>

@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { buildApiPath, type ChangeSuccessChecker, cardChargeApiCallOptions, defineApiCall } from '../api_call'
+import { type ApiCallOutcomeCheck, buildApiPath, cardChargeApiCallOptions, defineApiCall } from '../api_call'
 
 // Requests that change a device's plan. Devices are identified by their `physicalDeviceIdentifier`, even if the path
 // seems to expect the ID of a subscription.
@@ -61,7 +61,7 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
  * Adds a feature to the device's plan, and charges the user's card unless the feature is already paid. After a lost
  * response, `wasAdded` checks whether the feature was added. Only pass it if the feature is already paid.
  */
-export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ChangeSuccessChecker) =>
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeCheck) =>
   defineApiCall(
     'POST',
     buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,

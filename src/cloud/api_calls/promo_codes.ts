@@ -1,6 +1,6 @@
 import { createListResponseSchema } from '../../models/json_schemas'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
-import { buildApiPath, type ChangeSuccessChecker, defineApiCall } from '../api_call'
+import { type ApiCallOutcomeCheck, buildApiPath, defineApiCall } from '../api_call'
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -41,7 +41,7 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
 export const applyPromoCodes = (
   device: string,
   codes: readonly string[],
-  ifOutcomeUnknown?: ChangeSuccessChecker | 'repeat',
+  ifOutcomeUnknown?: ApiCallOutcomeCheck | 'repeat',
 ) =>
   defineApiCall('POST', `${subscriptions}${buildApiPath`/${device}/promo-codes`}`, {
     body: codes,

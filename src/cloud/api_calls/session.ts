@@ -1,7 +1,7 @@
 import { ProfileModel, TokenModel } from '../../models/account'
 import { AppVersionsModel } from '../../models/app_versions_model'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { type ChangeSuccessChecker, defineApiCall } from '../api_call'
+import { type ApiCallOutcomeCheck, defineApiCall } from '../api_call'
 
 export const login = (email: string, password: string) =>
   defineApiCall('POST', '/api/v1/location-lookup/login', {
@@ -22,7 +22,7 @@ export const deleteAccount = (
   email: string,
   password: string,
   accessToken: string | undefined,
-  wasDeleted?: ChangeSuccessChecker,
+  wasDeleted?: ApiCallOutcomeCheck,
 ) =>
   defineApiCall('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
     host: 'lookup',

@@ -2,12 +2,12 @@ import * as z from 'zod/mini'
 import { ImageTagModel, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { createLenientListSchema, createListResponseSchema } from '../../models/json_schemas'
 import { defineApiCall } from '../api_call'
-import { type GalleryApiVersionOptions, type ImageIdModel, serializeImageId } from './gallery'
+import { type GalleryApiVersion, type ImageIdModel, serializeImageId } from './gallery'
 
 const TagBoxes = z.catch(z.record(z.string(), createLenientListSchema(TagBoxModel, 'tag box')), {})
 
 /** Animals and objects that were recognized on photos, by the GUID of the photo. */
-export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
+export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersion = {}) =>
   oldApi
     ? defineApiCall('GET', '/api/v2/file-manager/images/animal-recognition', {
         query: { 'imageGuids[]': images.map(image => image.imageGuid) },
@@ -37,7 +37,7 @@ export const getUserTags = () =>
 export const setTags = (
   images: readonly ImageIdModel[],
   tagNames: readonly string[],
-  { oldApi }: GalleryApiVersionOptions = {},
+  { oldApi }: GalleryApiVersion = {},
 ) =>
   oldApi
     ? defineApiCall('PUT', '/api/v2/file-manager/tags', {

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppConfig } from '../../kernel/app_config'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { AppNameAndVersion } from '../../platform/app_name_and_version'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -29,7 +29,7 @@ const startLimitMs = 6000
 
 /** Loads the feature flags for the current user and phone. */
 export class FlagDuzuvUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new FlagDuzuvUseCase(
         get(Gatekeeper),

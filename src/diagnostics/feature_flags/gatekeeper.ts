@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../../kernel/app_config'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { SynchronousStorage } from '../../platform/synchronous_storage'
 import { type FeatureFlagName, FeatureFlags } from './feature_flags'
@@ -12,7 +12,7 @@ const storageKey = 'flags'
  * if there are none.
  */
 export class Gatekeeper {
-  static readonly provided = provideInAppScope(get => new Gatekeeper(get(SynchronousStorage)))
+  static readonly provided = provideWhileAppIsOpen(get => new Gatekeeper(get(SynchronousStorage)))
 
   readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
 

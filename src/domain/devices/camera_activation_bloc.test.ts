@@ -2,14 +2,14 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CameraModel } from '../../models/camera/camera_model'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { CameraActivationBloc } from './camera_activation_bloc'
 
 afterEach(() => vi.useRealTimers())
 
 it('polls a device during its activation while a page shows it', async () => {
   vi.useFakeTimers()
-  const local = createTestLocalCamerasUseCase()
+  const local = createLocalCamerasUseCaseForTests()
   const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }
   local.cameras.setCached([
     AppCameraModel.parse({ ...record, id: 'settled' }),

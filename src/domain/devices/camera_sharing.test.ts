@@ -4,7 +4,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 import { cachedDeviceSharingStates } from './sharing_states'
@@ -20,7 +20,7 @@ const opened: { dispose(): void }[] = []
 async function open() {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const local = createTestLocalCamerasUseCase(boxes)
+  const local = createLocalCamerasUseCaseForTests(boxes)
   await local.restored
   const sharedWith = ['dale@example.com']
   local.cameras.setCached([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])

@@ -3,7 +3,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
@@ -58,7 +58,7 @@ const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ i
 beforeEach(async () => {
   await boxes.clear()
   await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   opened = []
   listed = ['a', 'c']
   groups = [creek]
@@ -104,7 +104,7 @@ it('reports a lost connection once while the user moves between pages, and again
 it('shows the error in place of the list if nothing is cached', async () => {
   local.dispose()
   await boxes.clear()
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   listed = down
   const bloc = open()
   await bloc.refresh()

@@ -3,7 +3,7 @@ import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
@@ -35,7 +35,7 @@ let groups: CamerasGroupUseCase
 beforeEach(async () => {
   await boxes.clear()
   ;[names, isOffline, changes] = [[], false, 0]
-  local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
+  local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
   groups = new CamerasGroupUseCase(cloud as never, local)
 })
 

@@ -5,7 +5,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
@@ -45,7 +45,7 @@ function start(...cached: [number, object][]): void {
   const records = cached.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   local.cameras.setCached(records)
   const choices = createInMemoryPreferenceStore()
   const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
@@ -150,7 +150,7 @@ it('caches the devices for the next start, including later changes', async () =>
   await cameras.load()
   local.cameras.change('id7', () => ({ name: 'Creek' }))
   await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
-  const next = createTestLocalCamerasUseCase(boxes)
+  const next = createLocalCamerasUseCaseForTests(boxes)
   await next.restored
   expect(next.cameras.records.value).toMatchObject([{ name: 'Creek', signal: 'good' }, { name: 'Camera 9' }])
   next.dispose()

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { DeviceSortOrderBloc, moveArrayItemBeforeIndex } from './device_sort_order_bloc'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
@@ -20,7 +20,7 @@ let bloc: DeviceSortOrderBloc
 beforeEach(async () => {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   await local.restored
   local.cameras.setCached([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
   local.groups.setCached([

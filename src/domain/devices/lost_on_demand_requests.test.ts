@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
 
@@ -68,7 +68,7 @@ it.each([
   'after %s seconds without a connection, shows the result of a request that was %s',
   async (deadS, fate, words) => {
     isLost = fate === 'lost'
-    const local = createTestLocalCamerasUseCase()
+    const local = createLocalCamerasUseCaseForTests()
     local.cameras.setCached([camera])
     const state = new BehaviorSubject<AppLifeCycleState>('resumed')
     const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })

@@ -7,7 +7,7 @@ import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../mode
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { EnablePhotoRequestsUseCase } from './photo_or_video_requests/enable_photo_requests_use_case'
 import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
@@ -71,7 +71,7 @@ function open(): PhotoOrVideoRequestBloc {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = createTestLocalCamerasUseCase()
+  local = createLocalCamerasUseCaseForTests()
   local.cameras.setCached(cameras)
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined

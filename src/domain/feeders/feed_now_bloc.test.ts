@@ -8,7 +8,7 @@ import type { FeederStateModel } from '../../models/camera/feeder_state'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeedNowBloc } from './feed_now_bloc'
 import { FeedNowUseCase } from './feed_now_use_case'
@@ -63,7 +63,7 @@ function open(): FeedNowBloc {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = createTestLocalCamerasUseCase()
+  local = createLocalCamerasUseCaseForTests()
   local.cameras.setCached(feeders)
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined

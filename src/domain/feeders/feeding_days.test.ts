@@ -5,7 +5,7 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { FeedingCalendarUseCase, getFeederAndDateKey } from './feeding_calendar_use_case'
 
@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { language: 'en-US' })
   requests.length = 0
   respond = async () => []
-  local = createTestLocalCamerasUseCase()
+  local = createLocalCamerasUseCaseForTests()
   local.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   const choices = createInMemoryPreferenceStore()

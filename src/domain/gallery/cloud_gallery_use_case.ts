@@ -4,7 +4,7 @@ import type { ApiCall } from '../../cloud/api_call'
 import {
   deleteImages,
   deleteUserImages,
-  type GalleryApiVersionOptions,
+  type GalleryApiVersion,
   getImages,
   getImagesList,
   getMediaById,
@@ -246,7 +246,7 @@ export class CloudGalleryUseCase {
     }
   }
 
-  get #version(): GalleryApiVersionOptions {
+  get #version(): GalleryApiVersion {
     return {
       shortUrls: this.gatekeeper.isOn('cloudFrontShortenURL'),
       cursorBased: this.gatekeeper.isOn('cursorBasedGallery'),

@@ -10,7 +10,7 @@ import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import type { PreferenceStore } from '../../storage/preference_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -83,7 +83,7 @@ beforeEach(async () => {
   const pages = new GalleryInitialPageDBProvider(boxes)
   await boxes.clear()
   firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   local.cameras.setCached(cameras)
   showMessage.mockClear()
   clearBadgeNumber.mockClear()
@@ -226,7 +226,7 @@ it('shows photos without a capture time, and removes duplicates', async () => {
 it('adds the camera to an item as soon as the cameras are loaded', async () => {
   local.dispose()
   await boxes.clear()
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.itemAt(0)?.device).toBeUndefined()

@@ -10,7 +10,7 @@ import type { Device } from '../../models/gallery/gallery_item_device'
 import type { ChannelProvider } from '../../platform/native_app_bridge'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
@@ -97,7 +97,7 @@ beforeEach(async () => {
   const boxes = new KeyValueStore()
   await boxes.clear()
   const choices = createInMemoryPreferenceStore()
-  local = createTestLocalCamerasUseCase(boxes)
+  local = createLocalCamerasUseCaseForTests(boxes)
   local.cameras.setCached([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import { definePhoneWidePreference, type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
@@ -18,10 +18,10 @@ const finishedKeys = {
 
 export type OnboardingTourPart = keyof typeof finishedKeys
 
-const isFirstRun = definePhoneWidePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
-const isAllowed = definePhoneWidePreference('onboarding_coachmarks_allowed', z.boolean(), false)
+const isFirstRun = definePreferenceForAllUsers('onboarding_coachmarks_is_initial_run', z.boolean(), true)
+const isAllowed = definePreferenceForAllUsers('onboarding_coachmarks_allowed', z.boolean(), false)
 export const defineTourPartCompletionPreference = (segment: OnboardingTourPart): PreferenceDefinition<boolean> =>
-  definePhoneWidePreference(finishedKeys[segment], z.boolean(), false)
+  definePreferenceForAllUsers(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
 

@@ -51,13 +51,13 @@ export interface DeviceCardNextStepButton extends DrawnAddition {
   readonly tap?: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'>
 }
 
-export const deviceCardActionRanks = ['first', 'usual', 'last'] as const
+export const deviceCardActionPositions = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
 export interface DeviceCardAction extends DrawnAddition {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
-  readonly rank: (typeof deviceCardActionRanks)[number]
+  readonly rank: (typeof deviceCardActionPositions)[number]
   readonly isShownOutOfService?: true
 }
 

@@ -7,7 +7,7 @@ import { PhoneLocationSensor } from '../../platform/phone_location_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
-import { CameraListInactivityDetector } from './idle_detector'
+import { CameraListTouchMonitor } from './camera_list_touch_monitor'
 
 /** The country is sent after nobody has touched the screen for this long, since loading photos is more urgent. */
 const quietForMs = 10_000
@@ -19,7 +19,7 @@ const quietForMs = 10_000
 export class UserCountryUseCase {
   static readonly provided = provideWhileSignedIn(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PhoneLocationSensor), getPhoneTimeZone)
-    void get(CameraListInactivityDetector)
+    void get(CameraListTouchMonitor)
       .whenIdle(quietForMs)
       .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
     return useCase

@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { reuseDatabaseConnection } from '../../platform/reuse_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
@@ -19,7 +19,7 @@ const maxFilesInReport = 3
 
 /** Logs of live views, stored for bug reports. */
 export class LiveViewDebugLogFiles {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const files = new LiveViewDebugLogFiles()
     get(ClearCacheUseCase).register('live-view logs', () => files.clear())
     return files

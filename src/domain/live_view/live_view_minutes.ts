@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
-import { createSchemaWithFallback, integerPartSchema } from '../../models/json_schemas'
+import { createSchemaWithFallback, roundedDownNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
@@ -15,7 +15,7 @@ const LiveViewRenewMinutesDialogModel = z.object({
   fiveMinutesDialogShowedAfter: flag,
   tenMinutesDialogShowedBefore: flag,
   tenMinutesDialogShowedAfter: flag,
-  secondsRemaining: createSchemaWithFallback(integerPartSchema, 0),
+  secondsRemaining: createSchemaWithFallback(roundedDownNumberSchema, 0),
 })
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 
@@ -29,9 +29,9 @@ class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel>
   }
 }
 
-export type LiveViewStartOrEnd = 'before' | 'after'
+export type BeforeOrAfterLiveView = 'before' | 'after'
 
-const flagOf = (type: LowMinutesPopupType, when: LiveViewStartOrEnd) =>
+const flagOf = (type: LowMinutesPopupType, when: BeforeOrAfterLiveView) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
 /**
@@ -49,7 +49,7 @@ export class LiveViewLowMinutesUseCase {
 
   async dueWarning(
     cameraId: string,
-    when: LiveViewStartOrEnd,
+    when: BeforeOrAfterLiveView,
     secondsRemaining: number,
   ): Promise<LowMinutesPopupType | undefined> {
     if (secondsRemaining > 600) return undefined
@@ -61,7 +61,7 @@ export class LiveViewLowMinutesUseCase {
   async markShown(
     cameraId: string,
     type: LowMinutesPopupType,
-    when: LiveViewStartOrEnd,
+    when: BeforeOrAfterLiveView,
     secondsRemaining: number,
   ): Promise<void> {
     const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)

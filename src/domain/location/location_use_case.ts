@@ -12,7 +12,7 @@ import {
 } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { getDistanceInMeters } from '../../models/location_coordinates'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -34,7 +34,7 @@ const exactMeters = 5
  * After that, all parts of the app can use it.
  */
 export class LocationUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new LocationUseCase(get(PhoneLocationSensor), get(AppLifeCycle), get(AnalyticsUseCase)),
   )
 

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { addPushEndpoint, removePushEndpoint } from '../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { PushNotificationService } from '../../platform/push_service'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
@@ -11,7 +11,7 @@ const registeredChannel = defineUserPreference('push_channel', z.string(), '')
 
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new AirshipUseCase(get(CloudProvider), get(PushNotificationService), get(PreferenceStore)),
   )
 

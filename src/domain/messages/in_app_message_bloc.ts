@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { SessionEndNotifier } from '../session/session_end_notifier'
@@ -10,7 +10,7 @@ export interface InAppMessage {
 
 /** Short messages from the native app. The newest one is kept until the home page can show it. */
 export class InAppMessageBloc {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new InAppMessageBloc(get(ChannelProvider), get(SessionEndNotifier)),
   )
 

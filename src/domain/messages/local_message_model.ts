@@ -19,7 +19,7 @@ const types = new Map<string, InboxMessageType>([
 ])
 
 /** Converts a message of the push service. Undefined if it is for another user of this phone. */
-export function createLocalMessageFromInbox(
+export function createMessageFromPushService(
   message: InboxMessageFromPushService,
   userId: number | undefined,
 ): LocalMessageModel | undefined {

@@ -16,7 +16,7 @@ import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { createLocalMessageFromInbox, hasUnreadMessages, type LocalMessageModel } from './local_message_model'
+import { createMessageFromPushService, hasUnreadMessages, type LocalMessageModel } from './local_message_model'
 
 const pollIntervalMs = 10_000
 const maxPolls = 6
@@ -62,7 +62,7 @@ export class MessageCenterUseCase {
     const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
     this.#opened.add(
       parts.subscribe(([all, failure, userId]) => {
-        const ownMessages = all?.flatMap(message => createLocalMessageFromInbox(message, userId) ?? [])
+        const ownMessages = all?.flatMap(message => createMessageFromPushService(message, userId) ?? [])
         const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages
           ? createLoadedState(ownMessages)
           : { status: 'loading' }

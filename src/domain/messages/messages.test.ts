@@ -7,7 +7,7 @@ import { type InboxMessageFromPushService, InMemoryPushNotificationService } fro
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
-import { createLocalMessageFromInbox, hasUnreadMessages, parseMessageLink } from './local_message_model'
+import { createMessageFromPushService, hasUnreadMessages, parseMessageLink } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
 
 expectNoResourceLeaks()
@@ -29,7 +29,7 @@ describe('a message', () => {
     [{ UserId: 'Ann' }, true],
     [{}, true],
   ])('with %o is shown to user 7: %s', (extras, isShown) => {
-    expect(createLocalMessageFromInbox(message('a', { extras }), 7) !== undefined).toBe(isShown)
+    expect(createMessageFromPushService(message('a', { extras }), 7) !== undefined).toBe(isShown)
   })
 
   it.each([
@@ -38,7 +38,7 @@ describe('a message', () => {
     ['constructor', 'marketing'],
     [undefined, undefined],
   ])('with the type %s is classified as %s', (MessageType, type) => {
-    expect(createLocalMessageFromInbox(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
+    expect(createMessageFromPushService(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
   })
 
   it.each([

@@ -35,7 +35,7 @@ export function findAutomaticPromoCodes(
 }
 
 /** Returns the promo code that makes a camera's first live view free. Undefined if there is none. */
-export const findFreeLiveViewPromoCode = (
+export const findPromoCodeForFreeLiveView = (
   participations: readonly EventParticipationModel[],
   featureId: number,
 ): PromoCodeModel | undefined =>

@@ -100,7 +100,7 @@ const itemPrices = {
  * Creates the price overview for an additional photo or video, after the plan's photos or videos are used up.
  * Undefined if the plan has no price for additional ones.
  */
-export function createAdditionalMediaPurchaseReceipt(
+export function createReceiptForExtraPhotoOrVideo(
   plan: CameraPlanModel | undefined,
   category: string,
   item: ItemType,

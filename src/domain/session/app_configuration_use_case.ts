@@ -1,13 +1,13 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import { AppConfig, type UserRegion } from '../../kernel/app_config'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Configures the app for the user's region: server, currency, number format and error tracking. */
 export class ConfigurationUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new ConfigurationUseCase(get(TokenStorageUseCase), get(ChannelProvider), get(SentryErrorTrackingService)),
   )
 

@@ -1,12 +1,12 @@
 import { AnalyticsUseCase, getTextSizeAnalyticsProperties } from '../../diagnostics/analytics_use_case'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { AppLifeCycle, type AppLifeCycleState } from '../../platform/life_cycle'
 import { formatLocalTimeWithUtcOffset } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Tracks how long signed-in users keep the app in the foreground. */
 export class AppLifeCycleTracker {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new AppLifeCycleTracker(get(AppLifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 

@@ -2,16 +2,16 @@ import * as z from 'zod/mini'
 import { getAppVersions } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { AppNameAndVersion } from '../../platform/app_name_and_version'
-import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, PreferenceStore } from '../../storage/preference_store'
 import { compareVersions } from '../../utils/versions'
 
-const lowestVersion = definePhoneWidePreference('lowest_app_version', z.string(), '')
+const lowestVersion = definePreferenceForAllUsers('lowest_app_version', z.string(), '')
 
 /** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new AppVersionUseCase(get(CloudProvider), get(AppNameAndVersion), get(PreferenceStore)),
   )
 

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
 import { AppFailure } from '../../kernel/failure'
-import { type DependencyGetter, type DependencyKey, provideInAppScope } from '../../kernel/scope'
+import { type DependencyGetter, type DependencyKey, provideWhileAppIsOpen } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/native_app_bridge'
@@ -76,7 +76,7 @@ const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     for (const store of userDataStores) get(store)
     return new AuthUseCase(dependenciesOf(get))
   })

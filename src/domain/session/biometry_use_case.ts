@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import {
@@ -12,7 +12,7 @@ import {
 } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, PreferenceStore } from '../../storage/preference_store'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
@@ -24,7 +24,7 @@ const dayMs = 24 * 60 * 60 * 1000
  * User agent of a browser that claimed to support biometric unlocking, but failed to create a key. Unlocking isn't
  * offered in this browser until its next update.
  */
-const browserWithoutKeys = definePhoneWidePreference('browser_without_keys', z.optional(z.string()), undefined)
+const browserWithoutKeys = definePreferenceForAllUsers('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
 interface BiometryModel {
@@ -37,7 +37,7 @@ interface BiometryModel {
  * that can only be read after unlocking.
  */
 export class BiometryUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get =>
       new BiometryUseCase(
         get(ScreenLockEncryptionKeyProvider),

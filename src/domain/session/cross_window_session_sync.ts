@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 
 const guestLock = 'guest'
 
@@ -7,7 +7,7 @@ const guestLock = 'guest'
  * others reload.
  */
 export class CrossWindowSessionSync {
-  static readonly provided = provideInAppScope(() => new CrossWindowSessionSync())
+  static readonly provided = provideWhileAppIsOpen(() => new CrossWindowSessionSync())
 
   readonly #channel = new BroadcastChannel('user')
 

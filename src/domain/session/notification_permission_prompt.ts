@@ -1,11 +1,11 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { reportError } from '../../kernel/error_reporting'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { NotificationPermissionService } from '../../platform/notification_permission_service'
 
 /** Asks the user for permission to show notifications. */
 export class NotificationPermissionPrompt {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new NotificationPermissionPrompt(get(NotificationPermissionService), get(AnalyticsUseCase)),
   )
 

@@ -4,7 +4,7 @@ import { getProfile } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { RequestCache } from '../../kernel/request_cache'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
@@ -14,7 +14,7 @@ const storedKey = 'profile_json'
 
 /** The signed-in user's profile. Loaded once, then stored until the user changes it or signs out. */
 export class ProfileUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
   )
 

@@ -3,7 +3,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import type { CloudRequest, CloudResponse, HttpInterceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
 import { isConnectionOrTimeoutError, isInvalidCredentialsError, SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -16,7 +16,7 @@ const tokenStaysFreshMs = 60_000
  */
 export class SessionRenewal implements HttpInterceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
-  static readonly provided = provideInAppScope(get => {
+  static readonly provided = provideWhileAppIsOpen(get => {
     const interceptor = new SessionRenewal(
       get(CloudProvider),
       get(SessionTokenUseCase),

@@ -2,7 +2,7 @@ import { getProfile, login, refreshToken } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { TokenModel } from '../../models/account'
 import { AuthError } from './auth_error'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -14,7 +14,7 @@ const refreshAheadMs = 600_000
  * stored password. Concurrent callers share one renewal.
  */
 export class SessionTokenUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new SessionTokenUseCase(get(CloudProvider), get(TokenStorageUseCase)),
   )
 

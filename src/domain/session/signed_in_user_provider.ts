@@ -1,6 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
-import { type DependencyGetter, provideInAppScope } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/stored_on_phone/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
@@ -12,7 +12,7 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * analytics start before the session exists.
  */
 export class SignedInUserProvider extends CurrentUserProvider {
-  static readonly provided = provideInAppScope(get => new SignedInUserProvider(get))
+  static readonly provided = provideWhileAppIsOpen(get => new SignedInUserProvider(get))
 
   constructor(private readonly get: DependencyGetter) {
     super()

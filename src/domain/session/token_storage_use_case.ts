@@ -1,4 +1,4 @@
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { refreshTokenStorageKey, SecureStore } from '../../platform/secure_store'
 import { decryptText, encryptText, isEncryptedText } from '../../platform/text_encryption'
 import { convertTimestampToMs } from '../../utils/unix_time'
@@ -26,7 +26,7 @@ const isCredential = (name: Name): boolean => (credentials as readonly Name[]).i
 
 /** Stores the session on the phone. `write` resolves when the values are stored or deleted. */
 export class TokenStorageUseCase {
-  static readonly provided = provideInAppScope(get => new TokenStorageUseCase(get(SecureStore)))
+  static readonly provided = provideWhileAppIsOpen(get => new TokenStorageUseCase(get(SecureStore)))
 
   /**
    * The key that decrypts the credentials. The phone returns it when the user unlocks the app. It's kept in memory

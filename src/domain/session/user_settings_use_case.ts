@@ -4,7 +4,7 @@ import { getUserSettings } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -15,7 +15,7 @@ const key = 'UserSettingsDBItemKey'
 
 /** The settings of the user's account. */
 export class UserSettingsUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new UserSettingsUseCase(get(CloudProvider), get(KeyValueStore), get(ClearCacheUseCase)),
   )
 

@@ -1,16 +1,16 @@
 import * as z from 'zod/mini'
 import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
-import { definePhoneWidePreference } from '../../storage/preference_store'
+import { definePreferenceForAllUsers } from '../../storage/preference_store'
 import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } from './chat_message'
 
 export const millisecondsPerDay = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const chatSessionLifetimeMsPreference = definePhoneWidePreference(
+export const chatSessionLifetimeMsPreference = definePreferenceForAllUsers(
   'support_chat_session_ttl_ms',
   z.number(),
   millisecondsPerDay,
@@ -20,7 +20,7 @@ const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.t
 
 /** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
   )
 
@@ -83,7 +83,7 @@ const storedSession = (session: ChatSessionModel): JsonObject => ({
 })
 
 export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 

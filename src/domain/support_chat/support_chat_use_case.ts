@@ -23,7 +23,7 @@ import { SessionTokenUseCase } from '../session/session_token_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { parseChatEvent } from './chat_event'
 import type { ChatMessageModel } from './chat_message'
-import { ChatNetworkProxy } from './chat_network_proxy'
+import { ChatProxySettings } from './chat_proxy_settings'
 import { type ChatAuthenticationDependencies, getChatSocketAddress } from './chat_socket_address'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import {
@@ -66,7 +66,7 @@ interface SupportChatParts
   /** Lets only one window of the app use the chat. Two windows would send waiting messages twice. */
   readonly windowLock: Pick<CrossWindowMutex, 'take' | 'giveBack'>
   readonly eventLog: ChatSocketDebugLog
-  readonly proxy: Pick<ChatNetworkProxy, 'applyStored'>
+  readonly proxy: Pick<ChatProxySettings, 'applyStored'>
 }
 
 const historyTimeoutMs = 5000
@@ -92,7 +92,7 @@ export class SupportChatUseCase {
         lifeCycle: get(AppLifeCycle),
         choices: get(PreferenceStore),
         windowLock: new CrossWindowMutex('support chat'),
-        proxy: get(ChatNetworkProxy),
+        proxy: get(ChatProxySettings),
         eventLog: new ChatSocketDebugLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),
   )

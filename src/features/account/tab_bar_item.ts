@@ -1,5 +1,5 @@
 import { CircleUserRound } from 'lucide-react'
-import { useHasLowLiveViewTime } from '../../domain/live_view/use_has_low_live_view_time'
+import { useIsLiveViewTimeLow } from '../../domain/live_view/use_is_live_view_time_low'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
@@ -16,7 +16,7 @@ export const tabBarItem: TabBarItem = {
   event: 'Profile',
   open: get => get(Router).navigate(accountRoute),
   useDot: isOpen => {
-    const isLow = useHasLowLiveViewTime()
+    const isLow = useIsLiveViewTimeLow()
     return isLow && !isOpen ? texts.fewLiveMinutes : undefined
   },
 }

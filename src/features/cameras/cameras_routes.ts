@@ -1,5 +1,5 @@
 import type { LowRemainingPhotoModel } from '../../cloud/api_calls/low_photos'
-import { camerasPagePath } from '../../domain/home/idle_detector'
+import { camerasPagePath } from '../../domain/home/camera_list_touch_monitor'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { defineRoute } from '../../kernel/route'
 

@@ -24,8 +24,8 @@ import {
 import { cameraLocationSetupTexts as texts } from './camera_location_setup_texts'
 import { CamerasWithoutLocationList } from './cameras_without_location_list'
 import type { CameraLocationSetupArgs } from './forecast_routes'
-import { PhoneToCameraAlignmentView } from './phone_to_camera_alignment_view'
 import { measurePhoneCameraHeading } from './rear_camera_compass'
+import { ViewfinderWithCameraOutline } from './viewfinder_with_camera_outline'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =
@@ -201,7 +201,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
         </>
       }
     >
-      <PhoneToCameraAlignmentView
+      <ViewfinderWithCameraOutline
         side={kind}
         hint={isInFront ? texts.alignFront : texts.alignBack}
         onRefused={skipToMap}

@@ -1,6 +1,6 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
 import { defineDeepLinkHandler, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link_handler'
-import { NotificationTargetPageOpener } from '../../domain/home/notification_target_page_opener'
+import { LinkedPageOpener } from '../../domain/home/linked_page_opener'
 import {
   createPushNotificationLinkParser,
   type PushNotificationLink,
@@ -18,7 +18,7 @@ export const deepLinkHandlers = [
       const camera = await findCameraFromDeepLink(get, id)
       if (!camera) return
       // If the user is in the middle of something, open the gallery on top of it, so that nothing is lost.
-      if (hasOpenPageOrDialog(get)) get(NotificationTargetPageOpener).show(cameraGalleryRoute, { camera })
+      if (hasOpenPageOrDialog(get)) get(LinkedPageOpener).show(cameraGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
@@ -27,8 +27,7 @@ export const deepLinkHandlers = [
     async open(get, link) {
       trackPushNotificationOpened(get, link)
       const camera = await findCameraFromDeepLink(get, link.deviceId)
-      if (camera)
-        get(NotificationTargetPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
+      if (camera) get(LinkedPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

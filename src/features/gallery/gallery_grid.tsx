@@ -26,7 +26,7 @@ import styles from './gallery_grid.module.css'
 import {
   findGalleryItemAtScrollPosition,
   type GalleryGridLayout,
-  getGalleryItemRowTopPx,
+  getGalleryItemTopPx,
   getNextGridRangeToRender,
   getTileIndexRangeToRender,
   layOutGrid,
@@ -253,14 +253,14 @@ function useScrollPosition(
       scrollPosition &&
       findGalleryItemAtScrollPosition(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
     if (scrollPosition && (isMoved || shownRowPx.current !== layout.rowPx)) {
-      const rowTopPx = getGalleryItemRowTopPx(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
+      const rowTopPx = getGalleryItemTopPx(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
       scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : scrollPosition.scrollTopPx - scrollPosition.rowTopPx))
     }
     shownRowPx.current = layout.rowPx
 
     const revealedPx =
-      gallery.revealedGuid === undefined ? undefined : getGalleryItemRowTopPx(layout, gallery.revealedGuid)
+      gallery.revealedGuid === undefined ? undefined : getGalleryItemTopPx(layout, gallery.revealedGuid)
     // Keep `revealedGuid` until the list contains the item: a page that has just become visible may still show an older
     // list.
     if (revealedPx !== undefined) {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import {
   findGalleryItemAtScrollPosition,
-  getGalleryItemRowTopPx,
+  getGalleryItemTopPx,
   getNextGridRangeToRender,
   getTileIndexRangeToRender,
   layOutGrid,
@@ -25,8 +25,8 @@ it('finds the item at a position, and the position of an item', () => {
   ] as const) {
     expect(findGalleryItemAtScrollPosition(layout, heightPx)).toMatchObject({ item: { imageGuid: guid }, rowTopPx })
   }
-  expect(getGalleryItemRowTopPx(layout, '2024-05-02/6')).toBe(184)
-  expect(getGalleryItemRowTopPx(layout, 'gone')).toBeUndefined()
+  expect(getGalleryItemTopPx(layout, '2024-05-02/6')).toBe(184)
+  expect(getGalleryItemTopPx(layout, 'gone')).toBeUndefined()
 })
 
 it('puts short days next to each other if they fit into a row', () => {
@@ -48,7 +48,7 @@ it('puts short days next to each other if they fit into a row', () => {
     [4 + 72 / rowPx, 0, 3],
     [5 + 72 / rowPx, 0, 3],
   ])
-  expect(getGalleryItemRowTopPx(shared, '2024-05-18/0')).toBe(40)
+  expect(getGalleryItemTopPx(shared, '2024-05-18/0')).toBe(40)
   expect(findGalleryItemAtScrollPosition(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
 })
 

@@ -137,7 +137,7 @@ export function findGalleryItemAtScrollPosition(
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
 
-export function getGalleryItemRowTopPx(layout: GalleryGridLayout, guid: string): number | undefined {
+export function getGalleryItemTopPx(layout: GalleryGridLayout, guid: string): number | undefined {
   for (const day of layout.days) {
     const at = day.items.findIndex(item => item.imageGuid === guid)
     if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.placeholderCount) / day.columns))

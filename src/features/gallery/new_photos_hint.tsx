@@ -6,14 +6,14 @@ import {
 } from '../../domain/devices/status_events/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { definePhoneWidePreference, useStoredPreference } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
 export const hasNewPhotos = (events: StatusEventsByDeviceId): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
-const isHintShown = definePhoneWidePreference('is_coach_mark_shown', z.boolean(), false)
+const isHintShown = definePreferenceForAllUsers('is_coach_mark_shown', z.boolean(), false)
 
 /**
  * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has

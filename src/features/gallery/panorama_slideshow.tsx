@@ -5,7 +5,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { slideshowRepeatCount, useElapsedSlideshowSeconds } from '../../widgets/states/use_elapsed_slideshow_seconds'
 import styles from './panorama_slideshow.module.css'
-import { getSlideshowPhotoPosition } from './panorama_tile_strip'
+import { getSlideshowPhotoOffset } from './panorama_tile_strip'
 
 interface PanoramaPictureProps {
   readonly count: number
@@ -33,7 +33,7 @@ function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: '
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>
       {Array.from({ length: Math.min(length, step + 2) }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part is identified by its position
-        <div key={index} style={{ left: `${getSlideshowPhotoPosition(index, step, length) * 100}%` }}>
+        <div key={index} style={{ left: `${getSlideshowPhotoOffset(index, step, length) * 100}%` }}>
           {image(index % count)}
         </div>
       ))}

@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { TrashBloc } from './trash_bloc'
 
 interface Body {
@@ -46,7 +46,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 async function openTrash(loaded = 50): Promise<TrashBloc> {
-  const local = createTestLocalCamerasUseCase()
+  const local = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
   const flags = new Gatekeeper()
   const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { markOutdated }, { forget }, flags)

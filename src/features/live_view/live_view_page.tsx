@@ -28,7 +28,6 @@ import { SwipeWithIndicator } from './camera_direction_zones/swipe_with_indicato
 import { CameraDirectionLabel, CameraDirectionPicker } from './camera_direction_zones/zone_controls'
 import { CapturePhotoOrVideoButton, RecordingElapsedTime } from './capture_photo_or_video_button'
 import { LiveSignalAndBatteryIcons } from './live_signal_and_battery_icons'
-import { LiveViewContinuationBanner } from './live_view_continuation_banner'
 import styles from './live_view_page.module.css'
 import { createLiveViewPageResult } from './live_view_result'
 import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
@@ -44,6 +43,7 @@ import { LiveViewStatisticsBloc } from './session/live_view_statistics_bloc'
 import { LiveViewRecordingController } from './session/recording_controller'
 import { LiveViewRtcConnection } from './session/rtc_connection'
 import { createSignalingChannelFinder } from './session/signaling_client'
+import { StillWatchingBanner } from './still_watching_banner'
 import { LiveViewElapsedTime } from './timer_text'
 
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
@@ -115,7 +115,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
         {isRendering && <RecordingElapsedTime />}
         {isRendering && <CapturePhotoOrVideoButton video={video} save={save} />}
       </div>
-      <LiveViewContinuationBanner />
+      <StillWatchingBanner />
     </main>
   )
 }

@@ -1,6 +1,6 @@
 import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
 import { defineDeepLinkHandler } from '../../domain/home/deep_link_handler'
-import { NotificationTargetPageOpener } from '../../domain/home/notification_target_page_opener'
+import { LinkedPageOpener } from '../../domain/home/linked_page_opener'
 import { createPushNotificationLinkParser, trackPushNotificationOpened } from '../../domain/home/parse_push_link'
 import { mediaFromLinkRoute } from './media_details_routes'
 
@@ -11,7 +11,7 @@ export const deepLinkHandlers = [
       trackPushNotificationOpened(get, link)
       const photo = { guid: link.guid, deviceId: Number(link.deviceId) }
       const item = await loadPhotoFromDeepLink(get, photo, mediaFromLinkRoute)
-      if (item) get(NotificationTargetPageOpener).show(mediaFromLinkRoute, { item, position: 0 })
+      if (item) get(LinkedPageOpener).show(mediaFromLinkRoute, { item, position: 0 })
     },
   }),
 ]

@@ -12,7 +12,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
-import { type ColorizationType, getNextColorizationType, hasColorizedPhoto } from '../../models/gallery/colorization'
+import { type ColorizationType, getNextPhotoVersion, hasColorizedPhoto } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import { type HighQualityMediaRequestOutcome, HqUseCase } from './hq_use_case'
@@ -89,7 +89,7 @@ export class MediaActionsBloc {
     const { imageGuid } = item
     if (this.#coloring.value.has(imageGuid)) return
     if (hasColorizedPhoto(item, 'enhanced') || hasColorizedPhoto(item, 'colorized')) {
-      const version = getNextColorizationType(item, this.#recolored.value.version)
+      const version = getNextPhotoVersion(item, this.#recolored.value.version)
       this.#show(version)
       this.analytics.track(versionEvents[version], { 'Camera Model': item.device?.deviceType?.deviceTypeName ?? '' })
       return

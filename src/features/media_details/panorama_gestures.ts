@@ -17,7 +17,7 @@ import {
   getPanoramaPartPositions,
   getPanoramaPartWidth,
   type PanoramaViewportAndParts,
-  zoomAtPoint,
+  zoomPanoramaAtPoint,
 } from './panorama_rules'
 
 /** After a fling, the panorama glides as far as it would move in this time at the speed of the finger. */
@@ -106,7 +106,8 @@ export class PanoramaGestures implements GestureHandlers {
     const at = this.#motion.at
     const scale = Math.min(Math.max(at.scale, 1), this.largest)
     const { width, height } = this.#around.view
-    const settled = scale === at.scale ? at : zoomAtPoint(at, this.#pinch ?? { x: width / 2, y: height / 2 }, scale)
+    const settled =
+      scale === at.scale ? at : zoomPanoramaAtPoint(at, this.#pinch ?? { x: width / 2, y: height / 2 }, scale)
     const isThrown = Math.hypot(speed.x, speed.y) > 0.05
     this.#glideTo(
       { x: settled.x + speed.x * glideMs, y: settled.y + speed.y * glideMs, scale },
@@ -118,7 +119,7 @@ export class PanoramaGestures implements GestureHandlers {
 
   onDoubleTap(at: TouchPoint): void {
     const current = this.#motion.at
-    this.#glideTo(zoomAtPoint(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
+    this.#glideTo(zoomPanoramaAtPoint(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
   }
 
   #moveTo(at: ImageZoomAndPosition): void {

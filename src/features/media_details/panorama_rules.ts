@@ -29,7 +29,7 @@ export function clampPanoramaPosition(
 }
 
 /** Changes the zoom. The point `at` stays in its place. */
-export function zoomAtPoint(zoom: ImageZoomAndPosition, at: TouchPoint, scale: number): ImageZoomAndPosition {
+export function zoomPanoramaAtPoint(zoom: ImageZoomAndPosition, at: TouchPoint, scale: number): ImageZoomAndPosition {
   const factor = scale / zoom.scale
   return { x: at.x - (at.x - zoom.x) * factor, y: at.y - (at.y - zoom.y) * factor, scale }
 }

@@ -15,7 +15,7 @@ import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
 import { PanoramaViewingDirectionState } from './panorama_viewing_direction_state'
 import { RecognitionBoxes } from './recognition_boxes'
-import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_placeholder'
+import { usePanoramaPartPlaceholder } from './use_panorama_part_placeholder'
 
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
@@ -49,7 +49,7 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useObservableValue(scroller.settled)
   const version = useDisplayedNightPhotoVersion(item)
-  const missingPart = useMissingPanoramaPartPlaceholder(item)
+  const missingPart = usePanoramaPartPlaceholder(item)
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={scroller.refs.track}>

@@ -18,7 +18,7 @@ import { MediaImage } from './media_image'
 import { PanoramaGestures } from './panorama_gestures'
 import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
-import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_placeholder'
+import { usePanoramaPartPlaceholder } from './use_panorama_part_placeholder'
 
 /** A panorama in full screen, with its parts side by side. A 360° panorama is endless in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
@@ -38,7 +38,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   // The panorama needs the focus to receive the arrow keys.
   useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
-  const missingPart = useMissingPanoramaPartPlaceholder(item)
+  const missingPart = usePanoramaPartPlaceholder(item)
   const press = ({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') turn(-0.5)
     if (key === 'ArrowRight') turn(0.5)

@@ -2,12 +2,16 @@ import type { RefObject } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { definePhoneWidePreference, useStoredPreference } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
 /** Whether the user already knows the button that colorizes photos: they have seen the hint or used the button. */
-export const photoColorizationHintSeenPreference = definePhoneWidePreference('colorized_coachmark', z.boolean(), false)
+export const photoColorizationHintSeenPreference = definePreferenceForAllUsers(
+  'colorized_coachmark',
+  z.boolean(),
+  false,
+)
 
 /**
  * A hint that explains how to switch between a photo's colorized versions. It's shown only once, at the first photo

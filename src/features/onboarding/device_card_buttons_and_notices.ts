@@ -10,9 +10,9 @@ import {
   canResumeDeviceSetup,
   MovePlanToNewDeviceButton,
   ResumeDeviceSetupButton,
+  resumeDeviceSetup,
   SetDeviceLocationButton,
   shouldAskForDeviceLocation,
-  trackAndResumeDeviceSetup,
 } from './card/setup_buttons'
 import { deviceActivationRoute } from './onboarding_routes'
 
@@ -40,7 +40,7 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
     tap: {
       label: name => texts.of(texts.onboardActionContinue, name),
       open: (get, camera) =>
-        trackAndResumeDeviceSetup(camera, {
+        resumeDeviceSetup(camera, {
           router: get(Router),
           analytics: get(AnalyticsUseCase),
           gatekeeper: get(Gatekeeper),

@@ -13,7 +13,7 @@ import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { Model } from '../../models/camera/product_model_and_device_type'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
-import { isResumedDeviceSetup, setupResumeButtonAnalyticsNames } from './card/setup_resume_button_analytics_names'
+import { isResumedDeviceSetup, resumedSetupAnalyticsNames } from './card/resumed_setup_analytics_names'
 import {
   type ActivationFailureEventNameSuffix,
   type DeviceActivationFailureReason,
@@ -32,7 +32,7 @@ import {
 } from './purchase_events'
 
 export const describeHowDeviceSetupStarted = (device: ActivationModel | undefined): string =>
-  setupResumeButtonAnalyticsNames[device?.activationMode as WayToResumeSetup] ??
+  resumedSetupAnalyticsNames[device?.activationMode as WayToResumeSetup] ??
   (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const formatPlanNameForAnalytics = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
@@ -180,7 +180,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
     { card, isCodeAccepted }: PlanPurchaseForAnalytics,
   ): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
-      const isResumed = (this.#device?.activationMode ?? '') in setupResumeButtonAnalyticsNames
+      const isResumed = (this.#device?.activationMode ?? '') in resumedSetupAnalyticsNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
       return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
     }
@@ -198,7 +198,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
 
   #nameOf({ now, scanned, typed, resumed }: EventNamesBySetupMethod): string | undefined {
     if (this.#isNewFlow && now) return now
-    const buttonName = setupResumeButtonAnalyticsNames[this.#device?.activationMode as WayToResumeSetup]
+    const buttonName = resumedSetupAnalyticsNames[this.#device?.activationMode as WayToResumeSetup]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
     return getResumedSetupEventName(buttonName, resumed)
   }

@@ -8,7 +8,7 @@ import { createActivationModelFromDevice, type WayToResumeSetup } from '../../mo
 import {
   deviceSetupRoute,
   openDeviceActivation,
-  planTransferToNewDeviceRoute,
+  planTransferRoute,
   scanDeviceQrCodeRoute,
   simCardChoiceRoute,
 } from './onboarding_routes'
@@ -34,7 +34,7 @@ export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<
 
 /** Opens a page where the user can move the plan of their old device to `camera`, which replaces the old device. */
 export const openPlanTransferPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
-  router.push(planTransferToNewDeviceRoute, {
+  router.push(planTransferRoute, {
     activation: createActivationModelFromDevice(camera, 'onboardResumeContinueActivation'),
   })
 

@@ -1,5 +1,5 @@
 import type { DeviceActivationProblem } from './activation/activation_step'
-import { setupResumeButtonAnalyticsNames } from './card/setup_resume_button_analytics_names'
+import { resumedSetupAnalyticsNames } from './card/resumed_setup_analytics_names'
 
 // Names of the analytics events for adding a device. Don't correct irregular names: reports compare the events of
 // several years by name.
@@ -205,7 +205,7 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
 }
 
-const cardLabels = Object.values(setupResumeButtonAnalyticsNames)
+const cardLabels = Object.values(resumedSetupAnalyticsNames)
 
 /**
  * Returns the name of an analytics event during a resumed setup. `card` names the button that resumed the setup, and

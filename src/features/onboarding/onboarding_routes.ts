@@ -62,7 +62,7 @@ export const replaceableDevicePickerRoute = defineRoute<ReplaceableDevicesArgs, 
 )
 
 /** Lets the user move the plan of the replaced device to the new one. */
-export const planTransferToNewDeviceRoute = defineRoute<DeviceActivationArgs>(
+export const planTransferRoute = defineRoute<DeviceActivationArgs>(
   '/onboard/import_plan',
   () => import('./replacement/move_plan_to_new_device_page'),
   flow,

@@ -4,7 +4,7 @@ import type {
   PlanPurchaseForAnalytics,
 } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/device_activation_model'
-import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
+import { isResumedDeviceSetup } from './card/resumed_setup_analytics_names'
 import {
   createDeviceSetupEventNames,
   createQrAndManualEventNames,

@@ -1,7 +1,7 @@
 import type { TrackerType } from '../../utils/tracker_and_calendar_periods'
 import type { PhotoCountChartKind } from './photo_counts'
 
-export const photoCountTrackerViewEventName = 'Map - Photo Tracker View'
+export const photoCountTrackerOpenedEventName = 'Map - Photo Tracker View'
 
 export const photoCountTrackerEventNamesByPeriod: Readonly<Record<TrackerType, string>> = {
   day: 'Map - Daily Photo Tracker View',
@@ -12,12 +12,12 @@ export const photoCountTrackerEventNamesByPeriod: Readonly<Record<TrackerType, s
 }
 
 export const photoCountChartAnalyticsEventNames: Readonly<Record<PhotoCountChartKind, string>> = {
-  perDay: `${photoCountTrackerViewEventName}_Photos by Day_Change View`,
-  sunPhase: `${photoCountTrackerViewEventName}_Photos by Sun Phase_Change View`,
-  direction: `${photoCountTrackerViewEventName}_Photos by Cardinal Direction_Change View`,
-  windDirection: `${photoCountTrackerViewEventName}_Photos by Wind Direction_Change View`,
-  temperature: `${photoCountTrackerViewEventName}_Photos by Temperature_Change View`,
-  moonPhase: `${photoCountTrackerViewEventName}_Photos by Moon Phase_Change View`,
+  perDay: `${photoCountTrackerOpenedEventName}_Photos by Day_Change View`,
+  sunPhase: `${photoCountTrackerOpenedEventName}_Photos by Sun Phase_Change View`,
+  direction: `${photoCountTrackerOpenedEventName}_Photos by Cardinal Direction_Change View`,
+  windDirection: `${photoCountTrackerOpenedEventName}_Photos by Wind Direction_Change View`,
+  temperature: `${photoCountTrackerOpenedEventName}_Photos by Temperature_Change View`,
+  moonPhase: `${photoCountTrackerOpenedEventName}_Photos by Moon Phase_Change View`,
 }
 
 /** Analytics events for closing the page with the photo count charts, by the place from which the page was opened. */

@@ -7,7 +7,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
-import { photoCountTrackerViewEventName } from './photo_count_chart_event_names'
+import { photoCountTrackerOpenedEventName } from './photo_count_chart_event_names'
 import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
 import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
 import styles from './tracker_overview_page.module.css'
@@ -23,7 +23,7 @@ const icons = {
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCountsForCharts>) {
-  useBackNavigationAnalytics(`${photoCountTrackerViewEventName}_Overview_back`)
+  useBackNavigationAnalytics(`${photoCountTrackerOpenedEventName}_Overview_back`)
   const items = {
     ...texts.overviewItems,
     perDay: texts.overviewItems.perDay[isSingleDayPeriod(counts.type) ? 'hours' : 'days'],

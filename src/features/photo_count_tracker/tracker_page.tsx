@@ -1,7 +1,7 @@
 import { ListFilter } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { GalleryTabFilterReader } from '../../domain/gallery/gallery_tab_filter_reader'
+import { FilterOfGalleryTab } from '../../domain/gallery/filter_of_gallery_tab'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -27,7 +27,7 @@ import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import {
   photoCountTrackerClosedEventNames,
   photoCountTrackerEventNamesByPeriod,
-  photoCountTrackerViewEventName,
+  photoCountTrackerOpenedEventName,
 } from './photo_count_chart_event_names'
 import { PhotoCountChartList } from './photo_count_chart_list'
 import { type PhotoCountTrackerPageArgs, photoCountTrackerOverviewRoute } from './photo_count_tracker_routes'
@@ -45,7 +45,7 @@ export function registerPageDependencies(
   scope: DependencyScope,
   argument: PhotoCountTrackerPageArgs | undefined,
 ): void {
-  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryTabFilterReader).applied
+  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(FilterOfGalleryTab).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
     if (preset) filters.applySavedPreset(preset)
@@ -54,7 +54,7 @@ export function registerPageDependencies(
   })
   scope.bind(TrackerBloc, TrackerBloc.make)
   const analytics = scope.get(AnalyticsUseCase)
-  if (!argument) analytics.track(photoCountTrackerViewEventName)
+  if (!argument) analytics.track(photoCountTrackerOpenedEventName)
   void analytics.trackForPush('event_tracker')
 }
 
@@ -168,7 +168,7 @@ function useOpenOverview(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const router = useRouter()
   return async () => {
-    analytics.track(`${photoCountTrackerViewEventName}_Overview`)
+    analytics.track(`${photoCountTrackerOpenedEventName}_Overview`)
     try {
       const counts = await feedback.whileLoading(calendar.load(pager.page))
       if (counts) void router.push(photoCountTrackerOverviewRoute, counts)

@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useHasLowLiveViewTime } from '../../domain/live_view/use_has_low_live_view_time'
+import { useIsLiveViewTimeLow } from '../../domain/live_view/use_is_live_view_time_low'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { AccountMenuEntry } from '../../widgets/frames/account_menu_entry'
@@ -14,7 +14,7 @@ export const accountMenuEntries: readonly AccountMenuEntry[] = [
     icon: Receipt,
     event: 'Profile_Plan',
     testId: 'account_plans',
-    useNote: () => (useHasLowLiveViewTime() ? texts.fewLiveMinutes : undefined),
+    useNote: () => (useIsLiveViewTimeLow() ? texts.fewLiveMinutes : undefined),
     open: get => void get(Router).push(plansRoute),
   },
 ]

@@ -1,4 +1,4 @@
-import type { ChangeSuccessChecker } from '../../cloud/api_call'
+import type { ApiCallOutcomeCheck } from '../../cloud/api_call'
 import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/api_calls/plan_changes'
 import { getCameraPlanById } from '../../cloud/api_calls/plans'
 import { DevicePlansStore } from '../../domain/plans/device_plans'
@@ -34,7 +34,7 @@ export class LiveViewRemovalUseCase {
   }
 
   async restore(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
-    const hasLiveView: ChangeSuccessChecker = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
+    const hasLiveView: ApiCallOutcomeCheck = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
     const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, hasLiveView))
     const messages = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
     const isDone = await this.feedback.change(work, messages, { showsSuccess: true })

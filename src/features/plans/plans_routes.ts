@@ -266,7 +266,7 @@ export interface BundleConfigPageArguments {
   readonly camera: AppCameraModel
 }
 
-export const bundlePlanDeviceSelectionRoute = defineRoute<BundleConfigPageArguments, PlanPurchasePageResult>(
+export const chooseDevicesForBundleRoute = defineRoute<BundleConfigPageArguments, PlanPurchasePageResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
   { flow: planPurchaseFlow },

@@ -4,7 +4,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { useDeviceSettingsContext, useUnsentChangeHint } from './use_setting'
 import { removeFocusOnEnterKey, useTextFieldState } from './use_text_field_state'
 
 const errorTexts: Readonly<Record<string, string>> = {
@@ -20,7 +20,7 @@ export function DeviceNameField() {
   const bloc = useDependency(SettingsBloc)
   const { camera, device, canChange } = useDeviceSettingsContext()
   const { text, type, error, refuse, save, isSaving } = useTextFieldState(camera.name)
-  const unsent = useUnsentDeviceChangeHint('name')
+  const unsent = useUnsentChangeHint('name')
   const { maxNameLength } = device.factory
 
   const saveIfChanged = () => {

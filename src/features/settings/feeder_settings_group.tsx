@@ -17,7 +17,7 @@ import {
   createSettingAccessors,
   useDeviceSettingRowProps,
   useDeviceSettingsContext,
-  useUnsentDeviceChangeHint,
+  useUnsentChangeHint,
 } from './use_setting'
 
 const { values } = texts
@@ -72,7 +72,7 @@ function HopperRow() {
   const analytics = useDependency(AnalyticsUseCase)
   const { camera, device, canChange } = useDeviceSettingsContext()
   const { status, data: size } = useObservableValue(bloc.hopperSize)
-  const unsent = useUnsentDeviceChangeHint('hopperSize')
+  const unsent = useUnsentChangeHint('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
       `DeviceCard_Setting_Hopper Capacity${step}`,

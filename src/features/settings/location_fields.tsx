@@ -7,7 +7,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { useDeviceSettingsContext, useUnsentChangeHint } from './use_setting'
 import { removeFocusOnEnterKey, useTextFieldState } from './use_text_field_state'
 
 /** Whether the text is a valid coordinate. 0 is invalid, because it's almost certainly a typing error. */
@@ -30,7 +30,7 @@ export function DeviceCoordinateFields() {
   const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
   const latitude = useTextFieldState(shownLatitude)
   const longitude = useTextFieldState(shownLongitude)
-  const unsent = useUnsentDeviceChangeHint('coordinates')
+  const unsent = useUnsentChangeHint('coordinates')
 
   const saveIfChanged = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (currentTarget.contains(relatedTarget)) return
@@ -91,7 +91,7 @@ export function DeviceDirectionField() {
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
   const { text, type, error, refuse, isSaving, save } = useTextFieldState(shown)
-  const unsent = useUnsentDeviceChangeHint('angle')
+  const unsent = useUnsentChangeHint('angle')
   const saveIfChanged = () => {
     if (text === shown) return
     if (isDirection(text)) void save(bloc.saveRecord({ angle: Number(text) }))

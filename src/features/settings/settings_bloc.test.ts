@@ -13,7 +13,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
-import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { SettingsBloc } from './settings_bloc'
 
 const untilTestEnds = expectNoResourceLeaks()
@@ -50,7 +50,7 @@ const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<st
 
 /** Simulates a start of the app. */
 function start(): SettingsUseCase {
-  local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
+  local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
   local.cameras.setCached([camera])
   return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
 }

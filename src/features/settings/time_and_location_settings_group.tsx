@@ -11,7 +11,7 @@ import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useCopySettingPanel, useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { useCopySettingPanel, useDeviceSettingsContext, useUnsentChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
 export function TimeAndLocationSettingsGroup() {
@@ -88,7 +88,7 @@ function TimeZoneRow() {
   const bloc = useDependency(SettingsBloc)
   const copy = useCopySettingPanel()
   const { camera, canChange } = useDeviceSettingsContext()
-  const unsent = useUnsentDeviceChangeHint('timezone')
+  const unsent = useUnsentChangeHint('timezone')
   const copying = copy<string>({
     title: texts.timezone,
     setting: 'timezone',

@@ -118,7 +118,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
 }
 
 /** Returns a hint if the user's change of this field hasn't been sent yet. */
-export function useUnsentDeviceChangeHint(member: keyof ChangedDeviceDetails): string | undefined {
+export function useUnsentChangeHint(member: keyof ChangedDeviceDetails): string | undefined {
   const unsentText = useUnsentText()
   return useDeviceSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText
 }

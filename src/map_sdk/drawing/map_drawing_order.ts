@@ -9,7 +9,7 @@ export interface WeightZIndexPair {
 type AnnotationSortBy = NonNullable<MapContentDisplayOptions['sort_objects_events_key']>
 
 /** Each kind of shape has its own range of z-indexes: this number, followed by seven digits. */
-export const zIndexPrefixByShapeKind = { polygon: 30, polyline: 40 }
+export const firstDigitsOfZIndex = { polygon: 30, polyline: 40 }
 
 const highestInBand = 9_999_999
 

@@ -4,7 +4,7 @@ import { getMercatorDistanceToOutline } from '../geometry/distances'
 import { containsPoint, convertPolygonRingsToGeoJson, polygonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
 import { assignAreaStackingLevels } from './area_levels'
-import { zIndexPrefixByShapeKind } from './map_drawing_order'
+import { firstDigitsOfZIndex } from './map_drawing_order'
 import { ShapeFactory } from './shape_factory'
 import {
   createCornerDotFeature,
@@ -29,7 +29,7 @@ const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number 
 /** Shows areas with their borders and corners. Where two areas overlap, the upper area hides the other's border. */
 export class PolygonFactory extends ShapeFactory<PolygonModel> {
   onPolygonTap: ((area: PolygonModel) => void) | undefined
-  protected readonly prefix = zIndexPrefixByShapeKind.polygon
+  protected readonly prefix = firstDigitsOfZIndex.polygon
   readonly #areas = new GeoJsonMapSource(drawArea)
   readonly #corners = new GeoJsonMapSource(createCornerDotFeature)
   #polygons: readonly OrderedPolygon[] = []

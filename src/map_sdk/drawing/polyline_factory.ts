@@ -3,7 +3,7 @@ import { getLineTapToleranceMeters, getMercatorDistanceToLine } from '../geometr
 import { convertCoordinatesToGeoJsonPosition, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { zIndexPrefixByShapeKind } from './map_drawing_order'
+import { firstDigitsOfZIndex } from './map_drawing_order'
 import { ShapeFactory } from './shape_factory'
 import {
   createCornerDotFeature,
@@ -26,7 +26,7 @@ const drawLine = (line: OrderedPolyline) =>
 /** Shows lines with their corners. A tap near a line counts as well. */
 export class PolylineFactory extends ShapeFactory<PolylineModel> {
   onLineTap: ((line: PolylineModel) => void) | undefined
-  protected readonly prefix = zIndexPrefixByShapeKind.polyline
+  protected readonly prefix = firstDigitsOfZIndex.polyline
   readonly #lines = new GeoJsonMapSource(drawLine)
   readonly #corners = new GeoJsonMapSource(createCornerDotFeature)
 

@@ -1,4 +1,4 @@
-import { urlSuffixRequiringFreshData } from '../engine/cached_fetch'
+import { urlSuffixDisablingCacheFallback } from '../engine/cached_fetch'
 import { TileOverlayFactory } from './tile_overlay_factory'
 
 /** Weather overlays and their codes at the weather service. */
@@ -26,6 +26,6 @@ export class WeatherOverlayFactory extends TileOverlayFactory {
     const time = minutesFromNow === 0 ? 'current' : `${sign}${Math.abs(minutesFromNow)}min`
     // The ID changes every five minutes, so that the overlay is loaded again.
     const id = `weather_overlay_${codes}_${time}_${Math.floor(Date.now() / updateIntervalMs)}`
-    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + urlSuffixRequiringFreshData, 50)
+    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + urlSuffixDisablingCacheFallback, 50)
   }
 }

@@ -35,7 +35,7 @@ const lastFailureAt = new Map<string, number>()
 const recent = new MapServiceResponseCache(16 * 1024 * 1024)
 
 /** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
-export const urlSuffixRequiringFreshData = '#live'
+export const urlSuffixDisablingCacheFallback = '#live'
 
 /**
  * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
@@ -50,7 +50,7 @@ export async function fetchWithCacheFallback(
   const startedAt = Date.now()
   const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>
     fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs, startedAt })
-  if (url.endsWith(urlSuffixRequiringFreshData)) return get('default')
+  if (url.endsWith(urlSuffixDisablingCacheFallback)) return get('default')
   const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
   if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
   try {
@@ -107,7 +107,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
       },
     })
     const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
-    if (!url.endsWith(urlSuffixRequiringFreshData)) recent.add(url, body, response.headers)
+    if (!url.endsWith(urlSuffixDisablingCacheFallback)) recent.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
     clearInterval(idleCheck)

@@ -5,7 +5,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
@@ -35,7 +35,7 @@ const texts = z.readonly(z.array(z.string()))
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
-  cloudId: integerPartSchema,
+  cloudId: roundedDownNumberSchema,
   /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
   model: Model,
@@ -68,41 +68,41 @@ export const AppCameraModel = z.object({
   email: z.string(),
   ownerName: createOptionalSchema(z.string()),
   ownerEmail: createOptionalSchema(z.string()),
-  ownerUserId: createOptionalSchema(integerPartSchema),
+  ownerUserId: createOptionalSchema(roundedDownNumberSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
   sharedWith: createSchemaWithFallback(texts, []),
-  sharedWithCount: createSchemaWithFallback(integerPartSchema, 0),
+  sharedWithCount: createSchemaWithFallback(roundedDownNumberSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
-  statusToldAt: createOptionalSchema(integerPartSchema),
+  statusToldAt: createOptionalSchema(roundedDownNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
   battery: own(BatteryLevel).or('unknown'),
-  batteryPercentage: createOptionalSchema(integerPartSchema),
+  batteryPercentage: createOptionalSchema(roundedDownNumberSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Level of the solar battery in percent. */
-  solar: createOptionalSchema(integerPartSchema),
+  solar: createOptionalSchema(roundedDownNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: createOptionalSchema(integerPartSchema),
+  sdCardFreeSpace: createOptionalSchema(roundedDownNumberSchema),
   /** Number of photos on the memory card. */
-  images: createOptionalSchema(integerPartSchema),
-  videos: createOptionalSchema(integerPartSchema),
+  images: createOptionalSchema(roundedDownNumberSchema),
+  videos: createOptionalSchema(roundedDownNumberSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: createOptionalSchema(integerPartSchema),
+  lastSyncTimestamp: createOptionalSchema(roundedDownNumberSchema),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
-  newPhotoCounter: createOptionalSchema(integerPartSchema),
+  newPhotoCounter: createOptionalSchema(roundedDownNumberSchema),
   weatherData: createOptionalSchema(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
   isCalibrated: createOptionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: createOptionalSchema(integerPartSchema),
+  feedLevel: createOptionalSchema(roundedDownNumberSchema),
   feederBattery: own(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */

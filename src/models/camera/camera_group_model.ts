@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { integerPartSchema } from '../json_schemas'
+import { roundedDownNumberSchema } from '../json_schemas'
 
 /** A group of devices, in the user's order. A device may be in several groups. */
 export interface CameraGroupModel {
@@ -10,7 +10,7 @@ export interface CameraGroupModel {
 }
 
 export const CameraGroupModel = z.pipe(
-  z.object({ id: integerPartSchema, groupName: z.string(), devicePhysicalIds: z.nullish(z.array(z.string())) }),
+  z.object({ id: roundedDownNumberSchema, groupName: z.string(), devicePhysicalIds: z.nullish(z.array(z.string())) }),
   z.transform(
     ({ id, groupName, devicePhysicalIds }): CameraGroupModel => ({
       id,

@@ -3,7 +3,7 @@ import {
   createLenientListSchema,
   createOptionalSchema,
   createSchemaWithFallback,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { ActivationState } from './activation_state'
 import { AccessRightsType } from './device_access_rights'
@@ -14,7 +14,7 @@ import { UserModel } from './user_model'
 
 /** A device as registered on the server. Battery, signal and so on are in its status. */
 export const CameraModel = z.object({
-  deviceId: integerPartSchema,
+  deviceId: roundedDownNumberSchema,
   /** Model code and IMEI: "527_860000000000000". */
   physicalDeviceIdentifier: z.string(),
   /** The IMEI without the model code. */
@@ -38,7 +38,7 @@ export const CameraModel = z.object({
   simCards: createOptionalSchema(createLenientListSchema(SimCard, 'SIM card')),
   /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
-  sharedWithCount: createSchemaWithFallback(integerPartSchema, 0),
+  sharedWithCount: createSchemaWithFallback(roundedDownNumberSchema, 0),
   estrousDate: createOptionalSchema(z.string()),
   wasSubscribed: createSchemaWithFallback(z.boolean(), false),
   isDeviceNotificationEnabled: createSchemaWithFallback(z.boolean(), false),

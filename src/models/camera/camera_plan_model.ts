@@ -1,5 +1,10 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_camera_plan_model'
 import { CardModel } from '../plans/payment_card_model'
 import { DelayedPromoCodes } from '../plans/promo_codes_for_later_charges'
@@ -21,8 +26,8 @@ export type SubscriptionStatus = (typeof SubscriptionStatus.members)[number]
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
-  used: createOptionalSchema(integerPartSchema),
-  leftLimit: createOptionalSchema(integerPartSchema),
+  used: createOptionalSchema(roundedDownNumberSchema),
+  leftLimit: createOptionalSchema(roundedDownNumberSchema),
 })
 
 /**
@@ -30,24 +35,24 @@ const TransmissionInfoModel = z.object({
  * days, stored as midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
-  id: createOptionalSchema(integerPartSchema),
+  id: createOptionalSchema(roundedDownNumberSchema),
   status: SubscriptionStatus.or('unknown'),
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  basicSubscriptionId: createOptionalSchema(integerPartSchema),
+  basicSubscriptionId: createOptionalSchema(roundedDownNumberSchema),
   /** Length of the billing period in months. */
-  duration: createOptionalSchema(integerPartSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   /** Exact time when the subscription started or, while it's paused, when it resumes. */
-  subscriptionUnixDatetime: createOptionalSchema(integerPartSchema),
-  expirationDate: createOptionalSchema(integerPartSchema),
-  resumeOnDate: createOptionalSchema(integerPartSchema),
-  nextBillingDate: createOptionalSchema(integerPartSchema),
+  subscriptionUnixDatetime: createOptionalSchema(roundedDownNumberSchema),
+  expirationDate: createOptionalSchema(roundedDownNumberSchema),
+  resumeOnDate: createOptionalSchema(roundedDownNumberSchema),
+  nextBillingDate: createOptionalSchema(roundedDownNumberSchema),
   /** ID of the plan that the device switches to after the current billing period. */
-  prolongationBasicSubscriptionId: createOptionalSchema(integerPartSchema),
-  prolongationDuration: createOptionalSchema(integerPartSchema),
+  prolongationBasicSubscriptionId: createOptionalSchema(roundedDownNumberSchema),
+  prolongationDuration: createOptionalSchema(roundedDownNumberSchema),
   /** The payment card that is charged for the subscription. */
   cardInfo: createOptionalSchema(CardModel),
-  daysTillLimitReset: createOptionalSchema(integerPartSchema),
-  daysRemaining: createOptionalSchema(integerPartSchema),
+  daysTillLimitReset: createOptionalSchema(roundedDownNumberSchema),
+  daysRemaining: createOptionalSchema(roundedDownNumberSchema),
 })
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
@@ -56,7 +61,7 @@ const shownOnCards = {
   transmissionInfo: createLenientListSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
-    createOptionalSchema(z.array(integerPartSchema)),
+    createOptionalSchema(z.array(roundedDownNumberSchema)),
     z.transform(ids => ids ?? []),
   ),
   liveViewEnabled: createOptionalSchema(z.boolean()),
@@ -84,7 +89,7 @@ export const CameraPlanModel = z.object({
   /** The plan's entry in the catalog, with its features and limits. */
   basicPlan: createOptionalSchema(BasicCameraPlanModel),
   /** Additional videos that were bought. */
-  additionalTransmissions: createOptionalSchema(integerPartSchema),
+  additionalTransmissions: createOptionalSchema(roundedDownNumberSchema),
   delayedAppliedPromoCodes: createLenientListSchema(DelayedPromoCodes, 'delayed promo codes'),
 })
 export type CameraPlanModel = z.infer<typeof CameraPlanModel>

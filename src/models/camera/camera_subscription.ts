@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, createSchemaWithFallback, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 import { liveViewFeature } from '../plans/basic_camera_plan_model'
 import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
 
@@ -7,9 +7,9 @@ const lowLiveViewSeconds = 600
 
 /** A device's live view allowance and the state of its plan. Durations are in seconds. */
 export const AppCameraSubscriptionModel = z.object({
-  liveViewDuration: createOptionalSchema(integerPartSchema),
-  liveViewDurationUsed: createOptionalSchema(integerPartSchema),
-  freeLiveViewRemainingTime: createOptionalSchema(integerPartSchema),
+  liveViewDuration: createOptionalSchema(roundedDownNumberSchema),
+  liveViewDurationUsed: createOptionalSchema(roundedDownNumberSchema),
+  freeLiveViewRemainingTime: createOptionalSchema(roundedDownNumberSchema),
   liveViewEnabled: createSchemaWithFallback(z.boolean(), false),
   liveViewFirmwareMinVersion: createOptionalSchema(z.string()),
   /** Whether live view is available for the plan, even if it wasn't bought. */
@@ -17,9 +17,9 @@ export const AppCameraSubscriptionModel = z.object({
   liveViewSubscriptionEnabled: createSchemaWithFallback(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
   /** Length of the billing period in months. */
-  duration: createOptionalSchema(integerPartSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   /** The day on which the subscription will be paused, as midnight in UTC. Undefined if no pause is planned. */
-  endDate: createOptionalSchema(integerPartSchema),
+  endDate: createOptionalSchema(roundedDownNumberSchema),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, roundedDownNumberSchema } from '../json_schemas'
 
 /** Types of photos and videos that can be requested from a camera. */
 export const OnDemandType = defineServerEnum({
@@ -76,7 +76,7 @@ export const CameraDeviceStateModel = z.object({
    */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),
-  newPhotoCounter: createOptionalSchema(integerPartSchema),
+  newPhotoCounter: createOptionalSchema(roundedDownNumberSchema),
 })
 export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 

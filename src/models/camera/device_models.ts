@@ -15,7 +15,7 @@ interface DeviceModelRow {
   /** False if the device doesn't take photos, or feed, on request. */
   readonly hasOnDemand?: false
   /** Group of models with the same settings. */
-  readonly settings?: DeviceSettingsVariant
+  readonly settings?: DeviceModelsWithSameSettings
   readonly hasVideoLength?: false
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
@@ -26,7 +26,7 @@ interface DeviceModelRow {
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
 
-export type DeviceSettingsVariant =
+export type DeviceModelsWithSameSettings =
   | 'camera'
   | 'first'
   | 'withFirmwareChoice'

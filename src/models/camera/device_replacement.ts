@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, roundedDownNumberSchema } from '../json_schemas'
 
 const ActiveDeviceReplacementStatus = defineServerEnum({
   onboardingInProgress: 'OnboardingInProgress',
@@ -21,7 +21,7 @@ export const ActiveDeviceReplacementModel = z.object({
   status: ActiveDeviceReplacementStatus.optional,
   isSettingsTransferred: createOptionalSchema(z.boolean()),
   isLocationTransferred: createOptionalSchema(z.boolean()),
-  deviceReplacementId: createOptionalSchema(integerPartSchema),
+  deviceReplacementId: createOptionalSchema(roundedDownNumberSchema),
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
@@ -41,12 +41,12 @@ export const isPlanMovedToNewDevice = ({ status }: Pick<ActiveDeviceReplacementM
   ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
 
 export const DeviceReplacementRecord = z.object({
-  deviceReplacementId: createOptionalSchema(integerPartSchema),
+  deviceReplacementId: createOptionalSchema(roundedDownNumberSchema),
   oldPhysicalDeviceIdentifier: createOptionalSchema(z.string()),
   newPhysicalDeviceIdentifier: createOptionalSchema(z.string()),
   status: ActiveDeviceReplacementStatus.optional,
   /** Number of photos and videos to move. */
-  imageCount: createOptionalSchema(integerPartSchema),
+  imageCount: createOptionalSchema(roundedDownNumberSchema),
   isSettingsTransferred: createOptionalSchema(z.boolean()),
   isLocationTransferred: createOptionalSchema(z.boolean()),
   /** ISO string. Undefined if the old device had no photos or videos. */

@@ -5,7 +5,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 
 // Settings as the server sends them: keys and values. Their meaning is defined in `domain/devices/settings/`.
@@ -24,7 +24,7 @@ const ValueModel = z.object({ key: z.string(), value: z.optional(z.unknown()) })
 
 const ValuesModel = z.object({
   status: SettingsStatus.or('other'),
-  timestamp: createSchemaWithFallback(integerPartSchema, 0),
+  timestamp: createSchemaWithFallback(roundedDownNumberSchema, 0),
   values: createLenientListSchema(ValueModel, 'setting'),
 })
 type ValuesModel = z.infer<typeof ValuesModel>

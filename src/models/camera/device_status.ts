@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { CameraDeviceStateModel } from './current_camera_activity'
 import type { DeviceType } from './device_kind'
@@ -69,13 +69,13 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
 const common = {
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncDateUnixTime: createOptionalSchema(integerPartSchema),
+  lastSyncDateUnixTime: createOptionalSchema(roundedDownNumberSchema),
   firmwareVersion: createOptionalSchema(z.string()),
   signalStrength: SignalStrength.or('unknown'),
   batteryLevelBar: BatteryLevel.or('unknown'),
 }
 const externalBattery = {
-  externalBatteryLevel: createOptionalSchema(integerPartSchema),
+  externalBatteryLevel: createOptionalSchema(roundedDownNumberSchema),
   externalBatteryLevelBar: ExternalBatteryLevel.optional,
 }
 
@@ -83,12 +83,12 @@ const externalBattery = {
 export const CameraStatusModel = z.object({
   kind: kind('camera'),
   ...common,
-  batteryLevel: createOptionalSchema(integerPartSchema),
+  batteryLevel: createOptionalSchema(roundedDownNumberSchema),
   ...externalBattery,
-  sdCardCountOfImages: createOptionalSchema(integerPartSchema),
+  sdCardCountOfImages: createOptionalSchema(roundedDownNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: createOptionalSchema(integerPartSchema),
-  sdCardCountOfVideos: createOptionalSchema(integerPartSchema),
+  sdCardFreeSpace: createOptionalSchema(roundedDownNumberSchema),
+  sdCardCountOfVideos: createOptionalSchema(roundedDownNumberSchema),
   deviceState: createOptionalSchema(CameraDeviceStateModel),
 })
 export type CameraStatusModel = z.infer<typeof CameraStatusModel>
@@ -99,7 +99,7 @@ export const weatherReadingSchemas = {
   temperatureHigh: createOptionalSchema(z.number()),
   temperatureLow: createOptionalSchema(z.number()),
   humidity: createOptionalSchema(z.number()),
-  light: createOptionalSchema(integerPartSchema),
+  light: createOptionalSchema(roundedDownNumberSchema),
   uvi: createOptionalSchema(z.number()),
   avgWindSpeed: createOptionalSchema(z.number()),
   gustWindSpeed: createOptionalSchema(z.number()),
@@ -118,7 +118,7 @@ export const RwsStatusModel = z.object({
   ...weatherReadingSchemas,
   icon: createOptionalSchema(z.string()),
   /** Air pressure in hPa. */
-  pressure: createOptionalSchema(integerPartSchema),
+  pressure: createOptionalSchema(roundedDownNumberSchema),
   pressureTendency: createOptionalSchema(z.string()),
   createdDate: createOptionalSchema(z.string()),
 })
@@ -127,18 +127,18 @@ export type RwsStatusModel = z.infer<typeof RwsStatusModel>
 export const FeederStatusModel = z.object({
   kind: kind('feeder'),
   ...common,
-  batteryLevel: createOptionalSchema(integerPartSchema),
-  deviceId: integerPartSchema,
-  meterBatteryLevel: integerPartSchema,
+  batteryLevel: createOptionalSchema(roundedDownNumberSchema),
+  deviceId: roundedDownNumberSchema,
+  meterBatteryLevel: roundedDownNumberSchema,
   /** Battery of the sensor that measures the feed. */
   meterBatteryBar: BatteryLevel.optional,
   errors: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).map(wire => FeederErrors.fromWire(wire) ?? 'unknown')),
   ),
-  rawErrors: createOptionalSchema(integerPartSchema),
+  rawErrors: createOptionalSchema(roundedDownNumberSchema),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: createOptionalSchema(integerPartSchema),
+  feedLevel: createOptionalSchema(roundedDownNumberSchema),
   isCalibrated: createSchemaWithFallback(z.boolean(), false),
   isConnected: createSchemaWithFallback(z.boolean(), true),
 })

@@ -1,5 +1,10 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, createSchemaWithFallback, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 
 const ActionType = defineServerEnum({
   moved: 'Moved',
@@ -39,7 +44,7 @@ export const serializeDeviceSyncAction = (sync: DeviceSyncModel) => ({
 /** An action that the server rejected. */
 export const DeviceSyncErrorModel = z.object({
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  actionHappenedUnixTime: createSchemaWithFallback(integerPartSchema, 0),
+  actionHappenedUnixTime: createSchemaWithFallback(roundedDownNumberSchema, 0),
   actionType: ActionType.optional,
   error: z.object({ code: createOptionalSchema(z.string()), message: createOptionalSchema(z.string()) }),
 })

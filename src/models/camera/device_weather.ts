@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, roundedDownNumberSchema } from '../json_schemas'
 import { type RwsStatusModel, weatherReadingSchemas } from './device_status'
 
 const hPaPerInHg = 33.8639
@@ -11,12 +11,12 @@ export const AppDeviceWeatherModel = z.object({
   /** Air pressure in inches of mercury. */
   pressure: createOptionalSchema(z.number()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: createOptionalSchema(integerPartSchema),
+  lastSyncTimestamp: createOptionalSchema(roundedDownNumberSchema),
   createDate: createOptionalSchema(z.string()),
 })
 export type AppDeviceWeatherModel = z.infer<typeof AppDeviceWeatherModel>
 
-export function getWeatherFromStationStatus(status: RwsStatusModel): AppDeviceWeatherModel {
+export function getWeatherFromDeviceStatus(status: RwsStatusModel): AppDeviceWeatherModel {
   const { icon, pressure, createdDate, lastSyncDateUnixTime } = status
   return AppDeviceWeatherModel.parse({
     ...status,

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, roundedDownNumberSchema } from '../json_schemas'
 import type { OnDemandState } from './current_camera_activity'
 
 export const FeederDeviceState = defineServerEnum({
@@ -22,7 +22,7 @@ type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 
 export const FeederStateModel = z.object({
-  deviceId: createOptionalSchema(integerPartSchema),
+  deviceId: createOptionalSchema(roundedDownNumberSchema),
   state: FeederDeviceState.optionalOr('disconnected'),
   lastFeedStatus: FeedNowStatus.optionalOr('none'),
   onDemandState: z.pipe(

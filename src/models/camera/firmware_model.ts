@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, roundedDownNumberSchema } from '../json_schemas'
 
 /** The latest firmware available for a device. */
 export const FirmwareModel = z.object({
@@ -7,6 +7,6 @@ export const FirmwareModel = z.object({
   version: createOptionalSchema(z.string()),
   changelogContent: createOptionalSchema(z.string()),
   firmwareFilename: createOptionalSchema(z.string()),
-  firmwareSize: createOptionalSchema(integerPartSchema),
+  firmwareSize: createOptionalSchema(roundedDownNumberSchema),
 })
 export type FirmwareModel = z.infer<typeof FirmwareModel>

@@ -5,7 +5,7 @@ import { type CameraPlanSummaryModel, transmissionFor } from './camera_plan_mode
 import { createCameraSubscriptionFromPlan } from './camera_subscription'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
-import { getWeatherFromStationStatus } from './device_weather'
+import { getWeatherFromDeviceStatus } from './device_weather'
 import { cameraStateByFeederState, type FeederStateModel } from './feeder_state'
 import type { FirmwareModel } from './firmware_model'
 import type { TransmissionCounterType } from './photo_and_video_counters'
@@ -119,7 +119,7 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
         ...common,
         externalBatteryLevel: status.externalBatteryLevelBar,
         solar: status.externalBatteryLevel,
-        weatherData: getWeatherFromStationStatus(status),
+        weatherData: getWeatherFromDeviceStatus(status),
       } satisfies Partial<AppCameraModel>
     case 'feeder':
       return {

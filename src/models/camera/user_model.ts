@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, roundedDownNumberSchema } from '../json_schemas'
 
 /** The owner of a device. */
 export const UserModel = z.object({
   email: createOptionalSchema(z.string()),
   name: createOptionalSchema(z.string()),
-  userId: createOptionalSchema(integerPartSchema),
+  userId: createOptionalSchema(roundedDownNumberSchema),
 })
 export type UserModel = z.infer<typeof UserModel>

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { createOptionalSchema, createSchemaWithFallback, integerPartSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 import { formatSightingDateTimeAsIso, SightingDateTime } from './sighting_date_time'
 
 const profile = {
-  deerProfileId: integerPartSchema,
+  deerProfileId: roundedDownNumberSchema,
   name: z.string(),
   dateLastSeen: createOptionalSchema(SightingDateTime),
   harvested: createSchemaWithFallback(z.boolean(), false),

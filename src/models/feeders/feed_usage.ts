@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, integerPartSchema } from '../json_schemas'
+import { createLenientListSchema, roundedDownNumberSchema } from '../json_schemas'
 
 /** Amount of feed dispensed in one period. */
 const FeedUsageDto = z.object({
@@ -13,4 +13,4 @@ export type FeedUsageDto = Readonly<z.infer<typeof FeedUsageDto>>
 export const FeedAnalyticsDto = z.object({ feedUsages: createLenientListSchema(FeedUsageDto, 'feed usage') })
 
 /** Number of days until the hopper is empty. */
-export const FeedDaysLeftModel = z.object({ daysLeft: integerPartSchema })
+export const FeedDaysLeftModel = z.object({ daysLeft: roundedDownNumberSchema })

@@ -4,7 +4,7 @@ import {
   createRequiredEnumSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 
 /** Progress of a feeder's calibration. "Fulll" is the server's spelling. */
@@ -43,7 +43,7 @@ export const FeederCalibrationStateModel = z.object({
   /** Time of the last report, which distinguishes a new measurement from an old one with the same result. */
   updatedOn: createOptionalSchema(z.string()),
   /** In pounds; 0 until the user has entered it. */
-  hopperSize: createSchemaWithFallback(integerPartSchema, 0),
+  hopperSize: createSchemaWithFallback(roundedDownNumberSchema, 0),
 })
 export type FeederCalibrationStateModel = Readonly<z.infer<typeof FeederCalibrationStateModel>>
 

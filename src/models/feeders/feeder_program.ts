@@ -4,7 +4,7 @@ import {
   createRequiredEnumSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { SunPosition } from './dawn_or_dusk'
 
@@ -29,12 +29,12 @@ export const getIsoWeekdayNumber = (day: FeedingDay): number => FeedingDay.membe
 export const FeederProgramTimeSlot = z.object({
   /** Assigned by the server. Undefined for a new feeding time. */
   id: createOptionalSchema(z.string()),
-  hours: createOptionalSchema(integerPartSchema),
-  minutes: createOptionalSchema(integerPartSchema),
+  hours: createOptionalSchema(roundedDownNumberSchema),
+  minutes: createOptionalSchema(roundedDownNumberSchema),
   /** Sunrise or sunset, instead of a time of day. */
   sunPosition: createOptionalSchema(createRequiredEnumSchema(SunPosition)),
   /** How long the feeder dispenses, in seconds. */
-  duration: createSchemaWithFallback(integerPartSchema, 0),
+  duration: createSchemaWithFallback(roundedDownNumberSchema, 0),
   speed: createRequiredEnumSchema(FeedingSpeed),
   days: z.readonly(z.array(createRequiredEnumSchema(FeedingDay))),
   isEnabled: z.boolean(),
@@ -56,9 +56,9 @@ export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
 /** A feeder that a program is assigned to, and its color in the calendar. */
 const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
-  feederId: integerPartSchema,
+  feederId: roundedDownNumberSchema,
   /** The ID of the feeder's owner, if the feeder and the program belong to different users. */
-  foreignUserId: createOptionalSchema(integerPartSchema),
+  foreignUserId: createOptionalSchema(roundedDownNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: z.string(),
   /** Whether the feeder follows the program. */
@@ -67,7 +67,7 @@ const FeederModelColored = z.object({
 
 /** A feeding program: feeding times, and the feeders it is assigned to. */
 export const FeederProgramModel = z.object({
-  id: integerPartSchema,
+  id: roundedDownNumberSchema,
   name: z.string(),
   timeSlots: z.readonly(z.array(FeederProgramTimeSlot)),
   feeders: z.readonly(z.array(FeederModelColored)),
@@ -76,9 +76,9 @@ export type FeederProgramModel = Readonly<z.infer<typeof FeederProgramModel>>
 
 /** All feedings of one program and one feeder on one day, past or planned. */
 export const FeederProgramStatus = z.object({
-  feederId: integerPartSchema,
+  feederId: roundedDownNumberSchema,
   /** Undefined if the program was deleted. */
-  programId: createOptionalSchema(integerPartSchema),
+  programId: createOptionalSchema(roundedDownNumberSchema),
   color: z.string(),
   /** ISO string in the feeder's local time. */
   day: z.string(),

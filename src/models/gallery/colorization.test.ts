@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type ColorizationType, getColorizedPhotoUrl, getNextColorizationType } from './colorization'
+import { type ColorizationType, getColorizedPhotoUrl, getNextPhotoVersion } from './colorization'
 import { GalleryItemModel } from './gallery_item_model'
 
 const photo = (more: object) => GalleryItemModel.parse({ imageGuid: 'a', deviceId: 1, imageUrls: ['a.jpg'], ...more })
@@ -13,7 +13,7 @@ it.each([
 ])('cycles through the available versions: %s', (_, more, expected) => {
   let shown: ColorizationType = 'none'
   const turn = expected.map(() => {
-    shown = getNextColorizationType(photo(more), shown)
+    shown = getNextPhotoVersion(photo(more), shown)
     return shown
   })
   expect(turn).toEqual(expected)

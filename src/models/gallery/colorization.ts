@@ -22,7 +22,7 @@ export const hasColorizedPhoto = (item: GalleryItemModel, version: 'enhanced' | 
   urlsOf(item, version).some(url => url !== '')
 
 /** Returns the photo's next available version, in this order: original, enhanced, colorized. */
-export function getNextColorizationType(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
+export function getNextPhotoVersion(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
   const versions = (['none', 'enhanced', 'colorized'] as const).filter(
     version => version === 'none' || hasColorizedPhoto(item, version),
   )

@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { ScoreRecognitionStatus } from './antler_score_status'
 import { Device } from './gallery_item_device'
@@ -68,7 +68,7 @@ const captureTime = z.catch(createOptionalSchema(z.iso.datetime({ offset: true, 
 export const ImageTagModel = z.object({
   name: z.string(),
   imageGuid: createOptionalSchema(z.string()),
-  tagId: createOptionalSchema(integerPartSchema),
+  tagId: createOptionalSchema(roundedDownNumberSchema),
 })
 export type ImageTagModel = z.infer<typeof ImageTagModel>
 
@@ -78,8 +78,8 @@ export const TagBoxModel = z.object({
   coordinates: z.array(z.number()),
   tag: createOptionalSchema(ImageTagModel),
   /** For a panorama: the zone (one of the camera's directions) in which the animal is visible. */
-  imageZone: createOptionalSchema(integerPartSchema),
-  recognitionProducer: createOptionalSchema(integerPartSchema),
+  imageZone: createOptionalSchema(roundedDownNumberSchema),
+  recognitionProducer: createOptionalSchema(roundedDownNumberSchema),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
@@ -89,7 +89,7 @@ export type TagBoxModel = z.infer<typeof TagBoxModel>
  */
 export const GalleryItemModel = z.object({
   imageGuid: z.string(),
-  deviceId: integerPartSchema,
+  deviceId: roundedDownNumberSchema,
   /** Unknown types count as photos. */
   type: MediaType.optionalOr('cameraPhoto'),
   imageSource: ItemSource.or('unknown'),
@@ -138,7 +138,7 @@ export const GalleryItemModel = z.object({
   pressureTendency: PressureTendency.or('unknown'),
 
   /** Zone from 1 to 6 whose motion sensor triggered the panorama. */
-  pirZone: createOptionalSchema(integerPartSchema),
+  pirZone: createOptionalSchema(roundedDownNumberSchema),
   imageDirections: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),

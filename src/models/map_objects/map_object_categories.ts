@@ -62,8 +62,8 @@ export function buildMapObjectCategoryTree(categories: readonly MapObjectCategor
   return root
 }
 
-export const getCategoriesWithoutSubcategories = (node: CategoryNode): readonly CategoryNode[] =>
-  node.children.flatMap(child => (child.children.length === 0 ? [child] : getCategoriesWithoutSubcategories(child)))
+export const getLowestLevelCategories = (node: CategoryNode): readonly CategoryNode[] =>
+  node.children.flatMap(child => (child.children.length === 0 ? [child] : getLowestLevelCategories(child)))
 
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
@@ -102,7 +102,7 @@ export function getMapObjectCategoryGroups(root: CategoryNode): readonly MapObje
   )
   return heads.map(node => ({
     node,
-    leaves: node.children.length === 0 ? [node] : getCategoriesWithoutSubcategories(node),
+    leaves: node.children.length === 0 ? [node] : getLowestLevelCategories(node),
   }))
 }
 

@@ -5,7 +5,7 @@ import { convertArgbToCssColor } from './argb_color'
 import {
   buildMapObjectCategoryTree,
   type CategoryNode,
-  getCategoriesWithoutSubcategories,
+  getLowestLevelCategories,
   getMapObjectCategoryGroups,
   isSelectedIn,
   mergeFullySelectedSubcategories,
@@ -139,8 +139,8 @@ describe('categories', () => {
       ['MapTools_Line', 2],
       ['MapTools_Area', 1],
     ])
-    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(getCategoriesWithoutSubcategories(tree))
-    expect(getCategoriesWithoutSubcategories(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
+    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(getLowestLevelCategories(tree))
+    expect(getLowestLevelCategories(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
   })
 
   it('get a placeholder for a missing parent, and require a root', () => {

@@ -4,7 +4,12 @@ import { reportError } from '../../kernel/error_reporting'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { capitalize } from '../../utils/text'
 import { convertLineToWkt, convertPolygonToWkt, readWkt } from '../../utils/wkt'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { ArgbHexColor } from './argb_color'
 import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
@@ -45,7 +50,7 @@ const writeShape = (isArea: boolean, [first = [], ...holes]: MapShapePoints): st
 /** One type of soil within an area. */
 export type SoilDataModel = z.infer<typeof SoilDataModel>
 export const SoilDataModel = z.object({
-  orderNumber: integerPartSchema,
+  orderNumber: roundedDownNumberSchema,
   soilOrder: createOptionalSchema(z.string()),
   label: createOptionalSchema(z.string()),
   /** Size of the soil area in acres. */

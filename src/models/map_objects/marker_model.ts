@@ -1,6 +1,11 @@
 import * as z from 'zod/mini'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbHexColor } from './argb_color'
@@ -38,11 +43,11 @@ const wallTime = createOptionalSchema(
 
 export type MapObjectDetails = z.infer<typeof MapObjectDetails>
 export const MapObjectDetails = z.object({
-  estimatedAge: createOptionalSchema(integerPartSchema),
+  estimatedAge: createOptionalSchema(roundedDownNumberSchema),
   observedDate: wallTime,
-  quantity: createOptionalSchema(integerPartSchema),
+  quantity: createOptionalSchema(roundedDownNumberSchema),
   story: text,
-  weight: createOptionalSchema(integerPartSchema),
+  weight: createOptionalSchema(roundedDownNumberSchema),
   weaponUsed: MarkerWeapon.optional,
   imageInfo: createLenientListSchema(AnyImage, 'marker photo'),
 })

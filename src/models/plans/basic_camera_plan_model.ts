@@ -1,6 +1,11 @@
 import * as z from 'zod/mini'
 import { timeSpanSchema } from '../camera/time_span'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
@@ -17,7 +22,7 @@ const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVe
 
 /** Optional feature of a plan: live view, or additional live view minutes. */
 export const PlanFeatureModel = z.object({
-  featureId: integerPartSchema,
+  featureId: roundedDownNumberSchema,
   name: z.string(),
   displayName: createOptionalSchema(z.string()),
   price: z.number(),
@@ -29,20 +34,20 @@ export const PlanFeatureModel = z.object({
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
 /** Price of the user's first, second, third … camera on a plan. */
-const PlanTierModel = z.object({ cameraTier: integerPartSchema, price: z.number() })
+const PlanTierModel = z.object({ cameraTier: roundedDownNumberSchema, price: z.number() })
 
 const PlanTransition = defineServerEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
 
 export const PlanTransitionModel = z.object({
-  subscriptionId: integerPartSchema,
-  duration: createOptionalSchema(integerPartSchema),
+  subscriptionId: roundedDownNumberSchema,
+  duration: createOptionalSchema(roundedDownNumberSchema),
   transition: PlanTransition.or('unknown'),
 })
 export type PlanTransitionModel = z.infer<typeof PlanTransitionModel>
 
 /** Price of a plan for one billing period and some types of devices. */
 export const PlanPriceModel = z.object({
-  duration: createOptionalSchema(integerPartSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   price: z.number(),
   vatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   /** Prices of single items beyond the plan's limits. */
@@ -67,9 +72,9 @@ export const PlanPriceModel = z.object({
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
 const BundlePriceModel = z.object({
-  duration: createOptionalSchema(integerPartSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   /** Number of devices included in the price. */
-  basicCountOfCameraSubscriptionInBundle: integerPartSchema,
+  basicCountOfCameraSubscriptionInBundle: roundedDownNumberSchema,
   price: z.number(),
 })
 
@@ -77,28 +82,28 @@ const BundlePriceModel = z.object({
 const BundleInfoModel = z.object({
   isBundleAvailable: createOptionalSchema(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
-  numberDevicesInBundle: createOptionalSchema(integerPartSchema),
-  numberDevicesInGeneralBundle: createOptionalSchema(integerPartSchema),
+  numberDevicesInBundle: createOptionalSchema(roundedDownNumberSchema),
+  numberDevicesInGeneralBundle: createOptionalSchema(roundedDownNumberSchema),
   bundlePrice: createOptionalSchema(BundlePriceModel),
 })
 
 /** A plan of the catalog. Its limits are undefined if unlimited, and −1 if the plan doesn't include the feature. */
 export const BasicCameraPlanModel = z.object({
-  id: integerPartSchema,
+  id: roundedDownNumberSchema,
   /** Internal name, by which the app recognizes a discontinued plan. */
   name: z.string(),
   displayName: z.string(),
   currencyCode: createOptionalSchema(z.string()),
-  basicImageLimit: createOptionalSchema(integerPartSchema),
-  basicVideoLimit: createOptionalSchema(integerPartSchema),
-  basicHDPhotoLimit: createOptionalSchema(integerPartSchema),
-  basicHDVideoLimit: createOptionalSchema(integerPartSchema),
-  basicPhotoOnDemandLimit: createOptionalSchema(integerPartSchema),
-  basicVideoOnDemandLimit: createOptionalSchema(integerPartSchema),
+  basicImageLimit: createOptionalSchema(roundedDownNumberSchema),
+  basicVideoLimit: createOptionalSchema(roundedDownNumberSchema),
+  basicHDPhotoLimit: createOptionalSchema(roundedDownNumberSchema),
+  basicHDVideoLimit: createOptionalSchema(roundedDownNumberSchema),
+  basicPhotoOnDemandLimit: createOptionalSchema(roundedDownNumberSchema),
+  basicVideoOnDemandLimit: createOptionalSchema(roundedDownNumberSchema),
   features: createLenientListSchema(PlanFeatureModel, 'plan feature'),
   prices: createLenientListSchema(PlanPriceModel, 'plan price'),
   /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
-  prolongationId: createOptionalSchema(integerPartSchema),
+  prolongationId: createOptionalSchema(roundedDownNumberSchema),
   bundleInfo: createOptionalSchema(BundleInfoModel),
 })
 export type BasicCameraPlanModel = z.infer<typeof BasicCameraPlanModel>

@@ -1,5 +1,10 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 import { CardModel } from './payment_card_model'
 import { PaymentState } from './payment_models'
@@ -39,7 +44,7 @@ export const BillingDataModel = z.object({
 export type BillingDataModel = z.infer<typeof BillingDataModel>
 
 export const BillingHistoryModel = z.object({
-  userId: createOptionalSchema(integerPartSchema),
+  userId: createOptionalSchema(roundedDownNumberSchema),
   currentBalance: createOptionalSchema(z.number()),
   billAmount: createOptionalSchema(z.number()),
   billingData: createLenientListSchema(BillingDataModel, 'bill'),

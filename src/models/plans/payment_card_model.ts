@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { createSchemaWithFallback, integerPartSchema } from '../json_schemas'
+import { createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 
 /** A payment card. The app never gets the full number. */
 export const CardModel = z.object({
@@ -8,8 +8,8 @@ export const CardModel = z.object({
   type: z.string(),
   /** Card number with "X" for hidden digits. */
   maskedNumber: z.string(),
-  expYear: integerPartSchema,
-  expMonth: integerPartSchema,
+  expYear: roundedDownNumberSchema,
+  expMonth: roundedDownNumberSchema,
   /** Whether the card expires before the next charge. */
   isNearlyExpired: createSchemaWithFallback(z.boolean(), false),
   isDefault: createSchemaWithFallback(z.boolean(), false),

@@ -4,7 +4,7 @@ import {
   createOptionalSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  integerPartSchema,
+  roundedDownNumberSchema,
 } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 
@@ -42,11 +42,11 @@ export const SubscriptionPaymentDetailModel = z.object({
   amountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   discountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   promoCodeDiscount: createOptionalSchema(z.number()),
-  date: createOptionalSchema(integerPartSchema),
-  nextTransactionDate: createOptionalSchema(integerPartSchema),
+  date: createOptionalSchema(roundedDownNumberSchema),
+  nextTransactionDate: createOptionalSchema(roundedDownNumberSchema),
   billingTrigger: BillingTrigger.or('unknown'),
   subscriptionType: SubscriptionType.or('unknown'),
-  basicSubscriptionId: createOptionalSchema(integerPartSchema),
+  basicSubscriptionId: createOptionalSchema(roundedDownNumberSchema),
   promoCodes: createOptionalSchema(z.array(z.string())),
   regularAmount: createOptionalSchema(z.number()),
   devicePaymentDetails: createOptionalSchema(createLenientListSchema(DevicePaymentDetailsModel, 'device payment')),
@@ -63,7 +63,7 @@ export const SubscriptionPaymentSummaryModel = z.object({
   details: createLenientListSchema(SubscriptionPaymentDetailModel, 'payment detail'),
   nextTransactionVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   nextTransaction: createOptionalSchema(z.number()),
-  nextTransactionDate: createOptionalSchema(integerPartSchema),
+  nextTransactionDate: createOptionalSchema(roundedDownNumberSchema),
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
@@ -76,8 +76,8 @@ export const BundlePaymentResultModel = z.object({
   currentSubscriptionBundle: createOptionalSchema(
     z.object({
       regularAmount: createOptionalSchema(z.number()),
-      date: createOptionalSchema(integerPartSchema),
-      generalSizeOfBundle: createOptionalSchema(integerPartSchema),
+      date: createOptionalSchema(roundedDownNumberSchema),
+      generalSizeOfBundle: createOptionalSchema(roundedDownNumberSchema),
     }),
   ),
 })
@@ -92,8 +92,8 @@ export type BillingDateModel = z.infer<typeof BillingDateModel>
 
 const PaymentStatusDetailsModel = z.object({
   physicalDeviceIdentifier: createOptionalSchema(z.string()),
-  basicSubscriptionId: createOptionalSchema(integerPartSchema),
-  duration: createOptionalSchema(integerPartSchema),
+  basicSubscriptionId: createOptionalSchema(roundedDownNumberSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   paymentCardId: createOptionalSchema(z.string()),
 })
 

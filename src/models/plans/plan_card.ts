@@ -108,7 +108,7 @@ const groupOf = ({ plan, entry }: PlanCardModel): number => (plan.bundleInfo ? 0
 
 type CardKey = Pick<PlanCardModel, 'id' | 'duration'>
 
-export const isSamePlanCard = (one: CardKey | undefined, other: CardKey | undefined): boolean =>
+export const isSamePlanAndDuration = (one: CardKey | undefined, other: CardKey | undefined): boolean =>
   one !== undefined && one.id === other?.id && one.duration === other.duration
 
 /** Price of a billing period including VAT. */

@@ -1,5 +1,10 @@
 import * as z from 'zod/mini'
-import { createLenientListSchema, createOptionalSchema, defineServerEnum, integerPartSchema } from '../json_schemas'
+import {
+  createLenientListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+  roundedDownNumberSchema,
+} from '../json_schemas'
 
 const PromoCodeStatus = defineServerEnum({
   active: 'Active',
@@ -32,7 +37,7 @@ const BenefitModel = z.object({
 })
 
 export const PromoCodeModel = z.object({
-  promoCodeId: integerPartSchema,
+  promoCodeId: roundedDownNumberSchema,
   code: createOptionalSchema(z.string()),
   /** First day of the code's validity, in ISO format like `expirationDate`. */
   startDate: z.string(),
@@ -41,10 +46,10 @@ export const PromoCodeModel = z.object({
   benefit: BenefitModel,
   /** The only plan that the code is valid for. */
   basicSubscription: createOptionalSchema(
-    z.object({ id: integerPartSchema, basicSubscriptionName: createOptionalSchema(z.string()) }),
+    z.object({ id: roundedDownNumberSchema, basicSubscriptionName: createOptionalSchema(z.string()) }),
   ),
   /** The only billing period that the code is valid for, in months. */
-  durationRestriction: createOptionalSchema(integerPartSchema),
+  durationRestriction: createOptionalSchema(roundedDownNumberSchema),
   /** Discount without VAT. */
   lossValue: createOptionalSchema(z.number()),
 })
@@ -52,10 +57,10 @@ export type PromoCodeModel = z.infer<typeof PromoCodeModel>
 
 /** A promotion that a device takes part in, with its promo codes. */
 export const EventParticipationModel = z.object({
-  id: createOptionalSchema(integerPartSchema),
-  basicCameraSubscriptionId: createOptionalSchema(integerPartSchema),
+  id: createOptionalSchema(roundedDownNumberSchema),
+  basicCameraSubscriptionId: createOptionalSchema(roundedDownNumberSchema),
   /** Duration in months. */
-  duration: createOptionalSchema(integerPartSchema),
+  duration: createOptionalSchema(roundedDownNumberSchema),
   promoCodes: createLenientListSchema(PromoCodeModel, 'promo code'),
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>

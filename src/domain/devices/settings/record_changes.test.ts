@@ -6,7 +6,7 @@ import { CameraModel } from '../../../models/camera/camera_model'
 import { fromCameraModel } from '../../../models/camera/from_camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
-import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../../testing/test_local_cameras'
 import { DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
 import { QueuedSettingsChangesDbProvider } from './queued_settings_changes_db_provider'
 import { SettingsChangeQueue } from './settings_change_queue'
@@ -51,7 +51,7 @@ const cloud = {
 
 /** Starts the app with the devices that are currently on the server. */
 function start() {
-  const local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
+  const local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
   const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
   const load = () =>
     local.cameras

@@ -1,5 +1,5 @@
 import { supportsOnDemand } from '../../../models/camera/device_kind'
-import { type DeviceSettingsVariant, getDeviceModelProperties } from '../../../models/camera/device_models'
+import { type DeviceModelsWithSameSettings, getDeviceModelProperties } from '../../../models/camera/device_models'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { compareVersions } from '../../../utils/versions'
@@ -123,7 +123,7 @@ const camera360 = {
  * The possible settings for each kind of device. To find out the kind of a model, use
  * `getDeviceModelProperties(model).settings`.
  */
-const factories: Readonly<Record<DeviceSettingsVariant, Omit<SettingFactory, 'hasZoneDetection'>>> = {
+const factories: Readonly<Record<DeviceModelsWithSameSettings, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {
     ...documentedCamera,

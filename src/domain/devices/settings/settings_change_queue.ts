@@ -19,7 +19,7 @@ import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
   type DeviceSettingKey,
   getDefinedSettingKeys,
-  isOneTimeSettingsChange,
+  isChangeUnsafeToRepeat,
   type SettingsModel,
 } from './settings_model'
 import { settingsNotSavedTexts as texts } from './settings_not_saved_texts'
@@ -103,7 +103,7 @@ export class SettingsChangeQueue {
   save(
     device: DeviceToConfigure,
     change: SettingsModel,
-    { canWait = !isOneTimeSettingsChange(change) } = {},
+    { canWait = !isChangeUnsafeToRepeat(change) } = {},
   ): Promise<ChangeResult> {
     return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
@@ -113,7 +113,7 @@ export class SettingsChangeQueue {
    * IDs.
    */
   copy(devices: readonly DeviceToConfigure[], change: SettingsModel): Promise<ChangeResult> {
-    return this.#add({ devices, change, isCopy: true }, !isOneTimeSettingsChange(change))
+    return this.#add({ devices, change, isCopy: true }, !isChangeUnsafeToRepeat(change))
   }
 
   /** Changes a device's details, such as its name or location. Resolves and rejects like `save`. */
@@ -172,7 +172,7 @@ export class SettingsChangeQueue {
    */
   #pendingFor({ id }: DeviceToConfigure): readonly QueuedSettingsChange[] {
     return this.#pending.value.filter(
-      ({ change, devices }) => !isOneTimeSettingsChange(change) && devices.some(device => device.id === id),
+      ({ change, devices }) => !isChangeUnsafeToRepeat(change) && devices.some(device => device.id === id),
     )
   }
 

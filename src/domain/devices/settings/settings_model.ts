@@ -295,7 +295,7 @@ export const getDefinedSettingKeys = (change: SettingsModel): readonly DeviceSet
  * Whether the change contains a one-time action. Such actions do harm if they are delayed or repeated. For example,
  * formatting the memory card again would erase newer photos.
  */
-export const isOneTimeSettingsChange = (change: SettingsModel): boolean =>
+export const isChangeUnsafeToRepeat = (change: SettingsModel): boolean =>
   getDefinedSettingKeys(change).some(member => onceOnly.includes(member))
 
 /** The request for a change: all settings that the device has reported, with the change applied. */

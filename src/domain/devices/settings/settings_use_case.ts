@@ -21,7 +21,7 @@ import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,
   getDefinedSettingKeys,
-  isOneTimeSettingsChange,
+  isChangeUnsafeToRepeat,
   parseSettingsWithoutDefaults,
   type SettingsModel,
   type StatusSettingsModel,
@@ -121,7 +121,7 @@ export class SettingsUseCase {
       // it. So newer settings without the action also prove that it was received.
       const isAppliedOrDone = (values: DeviceSettingsAndAppliedState | undefined) =>
         isApplied(change, values) ||
-        (isOneTimeSettingsChange(change) && values !== undefined && values.timestampMs >= nowMs)
+        (isChangeUnsafeToRepeat(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)

@@ -1,11 +1,11 @@
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { AppCameraModel, getCameraFieldsToStore } from '../../../models/camera/app_camera_model'
-import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
+import { OrderedListDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { camerasTableName } from './device_table_names'
 
 /** The user's cached devices, in the order of the list. */
-export class CamerasDbProvider extends OrderedRecordsDbProvider<AppCameraModel> {
+export class CamerasDbProvider extends OrderedListDbProvider<AppCameraModel> {
   static readonly provided = provideWhileSignedIn(get => new CamerasDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {

@@ -1,11 +1,11 @@
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { CameraGroupModel, serializeCameraGroup } from '../../../models/camera/camera_group_model'
-import { OrderedRecordsDbProvider } from '../../../storage/db_provider'
+import { OrderedListDbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { cameraGroupsTableName } from './device_table_names'
 
 /** The user's groups of devices, in the user's order. */
-export class GroupsDbProvider extends OrderedRecordsDbProvider<CameraGroupModel> {
+export class GroupsDbProvider extends OrderedListDbProvider<CameraGroupModel> {
   static readonly provided = provideWhileSignedIn(get => new GroupsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {

@@ -4,7 +4,7 @@ import { OptimisticList } from '../../../kernel/optimistic_list'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
-import type { OrderedRecordsDbProvider } from '../../../storage/db_provider'
+import type { OrderedListDbProvider } from '../../../storage/db_provider'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../../utils/yield_to_main_thread'
 import { CamerasDbProvider } from './cameras_db_provider'
@@ -42,7 +42,7 @@ export class LocalCamerasUseCase {
     this.#opened.dispose()
   }
 
-  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedRecordsDbProvider<T>): Promise<void> {
+  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedListDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
       AppLogger.e('Failed to read the cached devices', error)
       return []

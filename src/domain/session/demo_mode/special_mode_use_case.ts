@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { provideInAppScope } from '../../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { SpecialModeTypeModel } from '../../../models/demo_mode_state'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
@@ -8,7 +8,7 @@ import { SessionEndNotifier } from '../session_end_notifier'
 
 /** Turns the demo on and off. */
 export class SpecialModeUseCase {
-  static readonly provided = provideInAppScope(
+  static readonly provided = provideWhileAppIsOpen(
     get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEndNotifier)),
   )
 

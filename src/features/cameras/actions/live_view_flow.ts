@@ -6,7 +6,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
-import { LiveViewLowMinutesUseCase, type LiveViewStartOrEnd } from '../../../domain/live_view/live_view_minutes'
+import { type BeforeOrAfterLiveView, LiveViewLowMinutesUseCase } from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -43,7 +43,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: LiveViewStartOrEnd) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: BeforeOrAfterLiveView) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) =>
   subscription ? getLiveViewSecondsLeftInPlan(subscription) : 0
@@ -272,7 +272,11 @@ export class LiveViewFlow {
     await this.#showNotice({ title, message: continueMessage })
   }
 
-  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: LiveViewStartOrEnd): Promise<void> {
+  async #warnAboutMinutes(
+    camera: AppCameraModel,
+    type: LowMinutesPopupType,
+    when: BeforeOrAfterLiveView,
+  ): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.markShown(camera.id, type, when, secondsLeft)
     const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`

@@ -6,7 +6,7 @@ import {
   type DeviceCardNextStepButton,
   type DeviceCardState,
   type DeviceCardTapHandler,
-  deviceCardActionRanks,
+  deviceCardActionPositions,
 } from '../../../domain/home/device_card_button_or_notice'
 import { DisposableResources } from '../../../kernel/disposables'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
@@ -21,9 +21,9 @@ const files = import.meta.glob<readonly DeviceCardButtonOrNotice[]>(
   },
 )
 
-const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
+const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionPositions.indexOf(rank)
 
-export interface VisibleDeviceCardButtonsAndNotices {
+export interface ButtonsAndNoticesOnDeviceCard {
   readonly above: readonly DeviceCardExtraSection[]
   readonly below: readonly DeviceCardExtraSection[]
   readonly button: DeviceCardNextStepButton | undefined
@@ -59,7 +59,7 @@ export class DeviceCardButtonsAndNoticesBloc {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): VisibleDeviceCardButtonsAndNotices {
+  of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): ButtonsAndNoticesOnDeviceCard {
     const moment = { get: this.get, ...context }
     const shown = this.additions.filter(addition => addition.isShown(camera, moment))
     const button = shown.find(addition => addition.place === 'button')

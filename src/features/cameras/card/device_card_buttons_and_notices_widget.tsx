@@ -5,7 +5,7 @@ import type {
 } from '../../../domain/home/device_card_button_or_notice'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { VisibleDeviceCardButtonsAndNotices } from './device_card_buttons_and_notices_bloc'
+import type { ButtonsAndNoticesOnDeviceCard } from './device_card_buttons_and_notices_bloc'
 import styles from './device_card_buttons_and_notices_widget.module.css'
 
 const buttonPx = 48
@@ -16,7 +16,7 @@ const aroundButtonPx = 20
  * list of cameras needs this height before the card is rendered.
  */
 export function getDeviceCardButtonsAndNoticesHeightPx(
-  { above, below, button }: VisibleDeviceCardButtonsAndNotices,
+  { above, below, button }: ButtonsAndNoticesOnDeviceCard,
   textScale: number,
   widthPx: number,
 ): number {

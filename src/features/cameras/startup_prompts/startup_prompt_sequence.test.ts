@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link_handler'
-import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/startup_prompt'
 import { DependencyScope } from '../../../kernel/scope'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
@@ -22,7 +22,7 @@ function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])
   const touches = new BehaviorSubject(false)
-  const quiet = new CameraListInactivityDetector(
+  const quiet = new CameraListTouchMonitor(
     { pages } as never,
     { overlays, progress: new BehaviorSubject([]) } as never,
     touches,
@@ -48,7 +48,7 @@ function open() {
   })
   const choices = createInMemoryPreferenceStore()
   const home = new DependencyScope('home', new DependencyScope('app'), 'home')
-    .bind(CameraListInactivityDetector, () => quiet)
+    .bind(CameraListTouchMonitor, () => quiet)
     .bind(PreferenceStore, () => choices)
   const begin = (...prompts: StartupPrompt[]) => {
     const sequence = new StartupPromptSequence(home.get, async () => prompts)

@@ -3,12 +3,12 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link_handler'
-import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
-import { definePhoneWidePreference, PreferenceStore } from '../../../storage/preference_store'
+import { definePreferenceForAllUsers, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
 
 /**
@@ -26,7 +26,7 @@ const followsWithinMs = 100
  * The last day on which the app showed news or asked a question. News and questions aren't urgent, so there is at most
  * one a day.
  */
-const lastNewsDay = definePhoneWidePreference('last_news_day', z.string(), '')
+const lastNewsDay = definePreferenceForAllUsers('last_news_day', z.string(), '')
 const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
@@ -45,7 +45,7 @@ export class StartupPromptSequence {
   })
 
   readonly #isOver = new BehaviorSubject(false)
-  readonly #quiet: Pick<CameraListInactivityDetector, 'whenIdle'>
+  readonly #quiet: Pick<CameraListTouchMonitor, 'whenIdle'>
   readonly #choices: PreferenceStore
   readonly #arrival: AppOpenedByLinkFlag
   #hasBegun = false
@@ -55,7 +55,7 @@ export class StartupPromptSequence {
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
-    this.#quiet = get(CameraListInactivityDetector)
+    this.#quiet = get(CameraListTouchMonitor)
     this.#choices = get(PreferenceStore)
     this.#arrival = get(AppOpenedByLinkFlag)
   }

@@ -7,7 +7,7 @@ import {
   type StatusEventsByDeviceId,
 } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
+import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { Feedback } from '../../../kernel/feedback'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { storageProblemStatusEvents } from '../../../models/camera/device_status_changes'
@@ -28,7 +28,7 @@ export class CameraSdIssueController {
         get(CamerasBloc),
         get(CloudProvider),
         get(Feedback),
-        get(CameraListInactivityDetector),
+        get(CameraListTouchMonitor),
       ),
   )
 
@@ -42,7 +42,7 @@ export class CameraSdIssueController {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly quiet: Pick<CameraListInactivityDetector, 'whenIdle'>,
+    private readonly quiet: Pick<CameraListTouchMonitor, 'whenIdle'>,
   ) {}
 
   /**

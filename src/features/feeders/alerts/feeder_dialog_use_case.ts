@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getHopperAlertAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { CameraListInactivityDetector } from '../../../domain/home/idle_detector'
+import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import { provideWhileSignedIn } from '../../../kernel/scope'
@@ -15,12 +15,12 @@ import { defineUserPreference, PreferenceStore } from '../../../storage/preferen
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
   createLowHopperAlertId,
-  findDueLowHopperAlert,
-  joinLowFeedLevels,
+  findLowHopperAlertToShow,
   type LowHopperAlert,
   LowHopperAlertHistoryEntry,
   lowHopperAlertTypes,
   removeAlertsOfRefilledFeeders,
+  serializeLowFeedLevels,
 } from './level_alerts'
 
 const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), LowHopperAlertHistoryEntry), {})
@@ -35,7 +35,7 @@ export class FeederDialogUseCase {
         get(BreadCrumbProvider),
         get(LocalCamerasUseCase),
         get(FeederProgramUseCase),
-        get(CameraListInactivityDetector),
+        get(CameraListTouchMonitor),
         get(Feedback),
         get(PreferenceStore),
         get(AnalyticsUseCase),
@@ -49,7 +49,7 @@ export class FeederDialogUseCase {
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
-    private readonly quiet: Pick<CameraListInactivityDetector, 'whenIdle'>,
+    private readonly quiet: Pick<CameraListTouchMonitor, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
     private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -85,7 +85,7 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(map(joinLowFeedLevels), distinctUntilChanged(), skip(1))
+    const lowLevels = this.local.cameras.records.pipe(map(serializeLowFeedLevels), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
@@ -107,7 +107,7 @@ export class FeederDialogUseCase {
     const shown = this.choices.of(shownAlerts).value
     const events = this.crumbs.eventsByDevice.value
     return this.#lowFeeders.flatMap(
-      feeder => findDueLowHopperAlert(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [],
+      feeder => findLowHopperAlertToShow(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [],
     )
   }
 

@@ -3,7 +3,7 @@ import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import {
   createLowHopperAlertId,
-  findDueLowHopperAlert,
+  findLowHopperAlertToShow,
   type LowHopperAlertHistory,
   removeAlertsOfRefilledFeeders,
 } from './level_alerts'
@@ -28,7 +28,7 @@ const program: FeederProgramModel = {
 const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
 const dayMs = 86_400_000
 const alertAt = (now: number, shown: LowHopperAlertHistory = {}, of = feeder) =>
-  findDueLowHopperAlert(of, ['lowFeedLevel'], [program], shown, now)
+  findLowHopperAlertToShow(of, ['lowFeedLevel'], [program], shown, now)
 const shownAt = (now: number) => {
   const alert = alertAt(now)
   if (!alert) throw new Error('nothing to show')
@@ -42,9 +42,9 @@ it('alerts only after a program has fed this week, in the feeder’s time zone',
   // A new week begins at midnight in Chicago, not in UTC.
   expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
   expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
-  expect(findDueLowHopperAlert(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
-    'emptyFeedLevel',
-  )
+  expect(
+    findLowHopperAlertToShow(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event,
+  ).toBe('emptyFeedLevel')
 })
 
 it('repeats an alert only after a new sync or feeding, and not on the same day', () => {

@@ -45,7 +45,7 @@ export interface LowHopperAlert {
  * Returns the alert about a low or empty hopper that should be shown now, if any. An alert is repeated on a later day
  * if the feeder has synced or fed since. Before the first scheduled feeding of the week, there is no alert.
  */
-export function findDueLowHopperAlert(
+export function findLowHopperAlertToShow(
   feeder: AppCameraModel,
   events: readonly ChangedEvent[],
   programs: readonly FeederProgramModel[],
@@ -101,7 +101,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
-export const joinLowFeedLevels = (feeders: readonly AppCameraModel[] = []): string =>
+export const serializeLowFeedLevels = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()

@@ -25,7 +25,7 @@ import styles from './feeder_planner_page.module.css'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
 import { FeedingProgramCard } from './feeding_program_card'
-import { hasMaxNumberOfFeedingTimes, isFeedingProgramEnabled } from './feeding_time'
+import { isFeedingProgramEnabled, isFeedingScheduleFull } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
@@ -46,7 +46,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
     analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)),
   )
   const add = () => {
-    if (hasMaxNumberOfFeedingTimes(data, feeder.cloudId)) return void bloc.showLimit(feeder)
+    if (isFeedingScheduleFull(data, feeder.cloudId)) return void bloc.showLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', getFeedingPlannerAnalyticsProperties(feeder, count))
     void router.push(feedingProgramNameRoute, { camera: feeder })
   }

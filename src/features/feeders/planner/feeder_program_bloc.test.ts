@@ -6,9 +6,9 @@ import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
-import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
+import { createLocalCamerasUseCaseForTests } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { hasMaxNumberOfFeedingTimes, sortFeedingTimeSlots } from './feeding_time'
+import { isFeedingScheduleFull, sortFeedingTimeSlots } from './feeding_time'
 import { buildTimeSlot, fillFromTimeSlot } from './feeding_time_form_values'
 
 const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
@@ -66,7 +66,7 @@ beforeEach(async () => {
   sentChanges.length = 0
   failure = undefined
   stored = [program(5, [dusk('a'), dusk('b')])]
-  local = createTestLocalCamerasUseCase()
+  local = createLocalCamerasUseCaseForTests()
   local.cameras.setCached([feederWithoutLocation])
   programs = new FeederProgramUseCase({ send } as never, createInMemoryPreferenceStore())
   await programs.loadFeederPrograms()
@@ -193,8 +193,8 @@ it('names the program that wasn’t renamed even if the connection is lost: its 
 it('limits the active feeding times of a feeder', () => {
   const times = (count: number) => Array.from({ length: count }, (_, at) => slot(`${at}`))
   const off = [program(2, times(9), false), program(3, [slot('a', { isEnabled: false })])]
-  expect(hasMaxNumberOfFeedingTimes([program(1, times(26)), ...off], 9)).toBe(false)
-  expect(hasMaxNumberOfFeedingTimes([program(1, times(27)), ...off], 9)).toBe(true)
+  expect(isFeedingScheduleFull([program(1, times(26)), ...off], 9)).toBe(false)
+  expect(isFeedingScheduleFull([program(1, times(27)), ...off], 9)).toBe(true)
 })
 
 it('sorts dawn and dusk as noon, and sends them without a clock time', () => {

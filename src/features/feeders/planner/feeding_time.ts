@@ -9,13 +9,13 @@ import {
 } from '../../../models/feeders/feeder_program'
 import { getWeekdayThatStartsWeek } from '../../../utils/calendar_periods'
 import { formatShortTimeOfDay, getShortWeekdayName } from '../../../utils/date_formats'
-import { getClockTimeOfTimeSlot } from './feeding_time_form_values'
+import { getFeedingClockTime } from './feeding_time_form_values'
 import { feederPlannerTexts as texts } from './planner_texts'
 
 /** Sorts feeding times by clock time. Dawn and dusk count as noon, since their time changes every day. */
 export function sortFeedingTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {
-    const { hour, minute } = getClockTimeOfTimeSlot(slot)
+    const { hour, minute } = getFeedingClockTime(slot)
     return hour * 60 + minute
   }
   return slots.toSorted((a, b) => minutesOf(a) - minutesOf(b) || ((a.id ?? '') < (b.id ?? '') ? -1 : 1))
@@ -23,7 +23,7 @@ export function sortFeedingTimeSlots(slots: readonly FeederProgramTimeSlot[]): r
 
 /** "6:30 am" or "Dusk" */
 export const formatFeedingStartTime = (slot: FeederProgramTimeSlot): string =>
-  slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(getClockTimeOfTimeSlot(slot))
+  slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(getFeedingClockTime(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
 export function formatEstimatedFeedingTime(position: SunPosition, feeder: AppCameraModel): string | undefined {
@@ -37,7 +37,7 @@ export function getWeekdaysInCalendarOrder(firstDay = getWeekdayThatStartsWeek()
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
 
-export const getShortFeedingWeekdayName = (day: FeedingDay): string =>
+export const abbreviateFeedingWeekday = (day: FeedingDay): string =>
   getShortWeekdayName({ dayOfWeek: getIsoWeekdayNumber(day) })
 
 /** "Every day", "Weekdays", "Mon, Fri" */
@@ -48,7 +48,7 @@ export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends
   return getWeekdaysInCalendarOrder()
     .filter(day => days.includes(day))
-    .map(getShortFeedingWeekdayName)
+    .map(abbreviateFeedingWeekday)
     .join(', ')
 }
 
@@ -59,7 +59,7 @@ export const isFeedingProgramEnabled = ({ feeders, timeSlots }: FeederProgramMod
 const maxFeedingTimes = 27
 
 /** Whether the feeder has as many feeding times as it supports. Programs that are off on this feeder don't count. */
-export const hasMaxNumberOfFeedingTimes = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
+export const isFeedingScheduleFull = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
   programs
     .filter(({ feeders }) => feeders.some(feeder => feeder.feederId === feederId && feeder.isActive))
     .flatMap(({ timeSlots }) => timeSlots)

@@ -28,14 +28,14 @@ export const defaultAdditionalFeedingTime: FeedingTimeFormValues = {
   seconds: 6,
 }
 
-export const getClockTimeOfTimeSlot = ({ hours = 12, minutes = 0 }: FeederProgramTimeSlot): TimeOfDay => ({
+export const getFeedingClockTime = ({ hours = 12, minutes = 0 }: FeederProgramTimeSlot): TimeOfDay => ({
   hour: hours,
   minute: minutes,
 })
 
 export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTimeFormValues => ({
   selection: slot.sunPosition ?? 'selectTime',
-  time: getClockTimeOfTimeSlot(slot),
+  time: getFeedingClockTime(slot),
   seconds: slot.duration,
   speed: slot.speed,
   days: FeedingDay.members.filter(day => slot.days.includes(day)),

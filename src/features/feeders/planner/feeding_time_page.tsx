@@ -38,7 +38,7 @@ import { Button } from '../../../widgets/touch/button'
 import { type FeedingTimeArgs, feedingProgramRoute } from '../feeders_routes'
 import { feedingSpeedTexts } from '../feeding_speed_texts'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { formatEstimatedFeedingTime, getShortFeedingWeekdayName, getWeekdaysInCalendarOrder } from './feeding_time'
+import { abbreviateFeedingWeekday, formatEstimatedFeedingTime, getWeekdaysInCalendarOrder } from './feeding_time'
 import {
   buildTimeSlot,
   defaultAdditionalFeedingTime,
@@ -313,7 +313,7 @@ function Days({ days, onChange }: DaysProps) {
           <Choice
             key={day}
             isOn={days.includes(day)}
-            label={getShortFeedingWeekdayName(day)}
+            label={abbreviateFeedingWeekday(day)}
             onChoose={() => toggle(day)}
           />
         ))}

@@ -32,7 +32,7 @@ import {
   LiveViewVideoStartTimeoutController,
 } from './live_view_timeout_controllers'
 import type { LiveViewRtcConnection } from './rtc_connection'
-import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
+import { getLiveViewTimerIntervalMs, VideoTimer } from './video_timer'
 
 /** Why a live view has ended. Determines the message that the user sees. */
 export type LiveViewEndReason =
@@ -402,7 +402,7 @@ export class LiveViewBloc {
     if (this.timer.isActive) return
     const connectingMs = performance.now() - (this.#connectingSince ?? performance.now())
     logger.log(`LiveViewBloc: first picture after ${Math.round(connectingMs)} ms`)
-    this.timer.start(getLiveViewTimerTickMs(connectingMs, this.sessionSeconds))
+    this.timer.start(getLiveViewTimerIntervalMs(connectingMs, this.sessionSeconds))
     this.#setRequestState('started', 'progress')
     cloud.send(notifyLiveViewStarted(this.camera.id)).then(
       () => this.#setRequestState('started', 'success'),

@@ -4,7 +4,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/current_camera_activity'
 import { LiveViewContinuationController } from './live_view_continuation_controller'
 import { LiveViewOnDemandStateMachine } from './live_view_on_demand_state_machine'
-import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
+import { getLiveViewTimerIntervalMs, VideoTimer } from './video_timer'
 
 describe('the states of a camera', () => {
   const run = (initial: OnDemandState, ...reports: readonly (readonly [OnDemandState, OnDemandStateError?])[]) => {
@@ -84,9 +84,9 @@ it.each([
 
 it('counts each watched second, even if the phone’s timers are late', () => {
   expect([
-    getLiveViewTimerTickMs(3000, 300),
-    getLiveViewTimerTickMs(3000, 900),
-    getLiveViewTimerTickMs(10_000, 300),
+    getLiveViewTimerIntervalMs(3000, 300),
+    getLiveViewTimerIntervalMs(3000, 900),
+    getLiveViewTimerIntervalMs(10_000, 300),
   ]).toEqual([990, 997, 1000])
   vi.useFakeTimers()
   const timer = new VideoTimer()

@@ -83,6 +83,6 @@ export class VideoTimer {
  * Returns how many milliseconds a second of the timer lasts. The camera starts counting before the app is connected,
  * so the app counts a little faster to catch up.
  */
-export function getLiveViewTimerTickMs(connectingMs: number, sessionSeconds: number): number {
+export function getLiveViewTimerIntervalMs(connectingMs: number, sessionSeconds: number): number {
   return connectingMs > 9999 ? 1000 : 1000 - Math.floor(connectingMs / sessionSeconds)
 }

@@ -3,7 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import type { ObservableValue } from '../../../kernel/state'
 import {
   type CategoryNode,
-  getCategoriesWithoutSubcategories,
+  getLowestLevelCategories,
   isSelectedIn,
   type MapObjectsFilter,
   mergeFullySelectedSubcategories,
@@ -98,7 +98,7 @@ export class MapObjectsFilterBloc {
   /** Selects or deselects all categories, and resets the dates. */
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
-    if (root) this.choose(getCategoriesWithoutSubcategories(root), isOn)
+    if (root) this.choose(getLowestLevelCategories(root), isOn)
     const now = getCurrentTimeWithoutSeconds()
     this.#change({ hasDates: false, chosenEnds: [], ...(isOn && { from: this.#oldest ?? now, to: now }) })
   }
@@ -118,7 +118,7 @@ export class MapObjectsFilterBloc {
     const selection = previousRoot
       ? mergeFullySelectedSubcategories(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
-    const kinds = getCategoriesWithoutSubcategories(root).filter(leaf => isSelectedIn(leaf, selection))
+    const kinds = getLowestLevelCategories(root).filter(leaf => isSelectedIn(leaf, selection))
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 

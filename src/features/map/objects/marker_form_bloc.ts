@@ -25,7 +25,7 @@ import {
   maxMarkerPhotos,
   parseMarkerDraftCoordinates,
 } from './marker_draft'
-import { mergeConcurrentMarkerDraftChanges } from './merge_concurrent_marker_changes'
+import { mergeMarkerEdits } from './merge_marker_edits'
 
 /** How the user has chosen a marker's location: their own position, typed coordinates, or a point on the map. */
 export const markerPlacementMethods = ['mylocation', 'coordinate', 'map'] as const
@@ -281,7 +281,7 @@ export class MarkerFormBloc {
     if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
     const current = createDraftFromSavedMarker(found)
-    const draft = mergeConcurrentMarkerDraftChanges(this.draft, this.#opening, current)
+    const draft = mergeMarkerEdits(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
     this.#opening = current

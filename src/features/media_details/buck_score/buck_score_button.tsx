@@ -7,7 +7,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
-import { definePhoneWidePreference, useStoredPreference } from '../../../storage/preference_store'
+import { definePreferenceForAllUsers, useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -22,7 +22,7 @@ import { BuckScoreSheet } from './buck_score_sheet'
 import { buckScoreTexts as texts } from './buck_score_texts'
 import { BuckScoringBloc, type BuckScoringEvent } from './buck_scoring_bloc'
 
-const isDisclaimerDismissed = definePhoneWidePreference('buck_scoring_disclaimer_dismissed', z.boolean(), false)
+const isDisclaimerDismissed = definePreferenceForAllUsers('buck_scoring_disclaimer_dismissed', z.boolean(), false)
 
 /** A button for photos of a buck. Requests a score of its antlers, or shows the score if there is one. */
 export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {

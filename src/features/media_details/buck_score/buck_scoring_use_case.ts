@@ -1,6 +1,6 @@
 import {
+  type BuckPhotoToScore,
   type BuckScoreResponseModel,
-  type BuckScoringPhotoReference,
   type BuckScoringStatus,
   estimateBuckScore,
   getBuckScore,
@@ -46,7 +46,7 @@ export class BuckScoringUseCase {
   }
 
   async #pollScore(
-    photo: BuckScoringPhotoReference,
+    photo: BuckPhotoToScore,
     first: BuckScoringStatus,
     signal: AbortSignal,
   ): Promise<BuckScoreResponseModel> {
@@ -73,7 +73,7 @@ export class BuckScoringUseCase {
    * Returns the IDs that identify a photo in requests about its score. The server stores scores by the camera's owner,
    * so the owner's ID is also necessary if the camera is shared with the user.
    */
-  async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<BuckScoringPhotoReference> {
+  async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<BuckPhotoToScore> {
     const ownerUserId =
       device?.ownerUser?.userId ??
       (device?.isForeign

@@ -22,7 +22,7 @@ import {
   type ActivationPageResult,
   type DeviceActivationArgs,
   deviceSetupRoute,
-  planTransferToNewDeviceRoute,
+  planTransferRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { ActivationProblemView } from './activation_problem_view'
@@ -112,7 +112,7 @@ export default function ActivationPage({
 
   const continueSetup = useCallback(() => {
     if (!isNewFlow) analytics.track('registeredNext')
-    if (activation.replaced) router.replace(planTransferToNewDeviceRoute, { activation })
+    if (activation.replaced) router.replace(planTransferRoute, { activation })
     else router.replace(deviceSetupRoute, { cameraId, opensMissingSteps: true })
   }, [analytics, isNewFlow, router, cameraId, activation])
 

@@ -15,7 +15,7 @@ import { Button } from '../../../widgets/touch/button'
 import { openDeviceSetup, openPlanTransferPage, resumeDeviceActivation } from '../onboarding_api'
 import { deviceActivationRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
-import { setupResumeButtonAnalyticsNames } from './setup_resume_button_analytics_names'
+import { resumedSetupAnalyticsNames } from './resumed_setup_analytics_names'
 
 const labels = {
   onboardResumeContinueActivation: texts.onboardActionContinue,
@@ -38,15 +38,12 @@ interface ResumeDependencies {
   readonly gatekeeper: Pick<Gatekeeper, 'isOn'>
 }
 
-export function trackAndResumeDeviceSetup(
-  camera: AppCameraModel,
-  { router, analytics, gatekeeper }: ResumeDependencies,
-): void {
+export function resumeDeviceSetup(camera: AppCameraModel, { router, analytics, gatekeeper }: ResumeDependencies): void {
   const mode = getWayToResumeSetup(camera)
   if (!mode) return
   // If the SIM card isn't active, the button tries again to activate it. Analytics has a separate event for that.
   const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
-  analytics.track(isReactivation ? 'Reactivate' : setupResumeButtonAnalyticsNames[mode], {
+  analytics.track(isReactivation ? 'Reactivate' : resumedSetupAnalyticsNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
     'IMEI Number': camera.imei,
@@ -71,7 +68,7 @@ export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
     <Button
       look="outlined"
       onPointerDown={() => void deviceActivationRoute.load().catch(() => {})}
-      onClick={() => trackAndResumeDeviceSetup(camera, { router, analytics, gatekeeper })}
+      onClick={() => resumeDeviceSetup(camera, { router, analytics, gatekeeper })}
       {...getTestIdAttributes('deviceList_activate', { value: camera.name })}
       aria-label={texts.of(label, camera.name)}
     >

@@ -11,7 +11,7 @@ import type {
 } from '../../../domain/plans/purchase_reporters'
 import { provideWhileFlowIsOpen } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
-import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
+import { isResumedDeviceSetup } from '../card/resumed_setup_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
 import { getLiveViewBuyingDecision, getPaymentCardUpdateEventNames } from '../purchase_events'

@@ -17,7 +17,7 @@ import {
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
-import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { isSamePlanAndDuration, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import { type AvailablePlansPageArguments, isPurchaseDuringOnboarding } from '../plans_routes'
 
 interface PlanChoiceState {
@@ -117,7 +117,7 @@ export class AvailablePlansBloc {
     const preselected =
       (action === 'upgrade' && findCheapestPlanUpgrade(data, currentPlan)) || getPreselectedPlan(data, this.currentPlan)
     // Keeps the selection, with updated prices.
-    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanCard(each, card))
+    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanAndDuration(each, card))
     const isChosen = chosen[shown] !== undefined
     this.#change({
       cards: status === 'ready' ? createLoadedState(data) : { status, data },

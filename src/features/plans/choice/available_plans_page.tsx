@@ -12,7 +12,7 @@ import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
-import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { isSamePlanAndDuration, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
@@ -91,7 +91,7 @@ export default function AvailablePlansPage({
             <PlanCard
               key={each.id}
               card={each}
-              isChosen={isSamePlanCard(each, card)}
+              isChosen={isSamePlanAndDuration(each, card)}
               isPresent={isCurrentPlan(each, bloc.currentPlan)}
               onChoose={() => choose(each)}
             />

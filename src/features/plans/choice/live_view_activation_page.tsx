@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { findFreeLiveViewPromoCode } from '../../../domain/plans/automatic_promo_codes'
+import { findPromoCodeForFreeLiveView } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -79,7 +79,7 @@ function useIsFreeAtFirst(device: string | undefined, feature: number | undefine
     if (device === undefined || feature === undefined) return
     const abort = new AbortController()
     cloud.send(getEventParticipation(device), { signal: abort.signal }).then(
-      participations => setIsFree(findFreeLiveViewPromoCode(participations, feature) !== undefined),
+      participations => setIsFree(findPromoCodeForFreeLiveView(participations, feature) !== undefined),
       error => AppLogger.d(`Failed to fetch live view free minutes eligibility ${error}`),
     )
     return () => abort.abort()

@@ -10,7 +10,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import {
   displayPrice,
   getPlanVatAmount,
-  isSamePlanCard,
+  isSamePlanAndDuration,
   monthsByPlanDuration,
   type PlanCardModel,
 } from '../../../models/plans/plan_card'
@@ -95,7 +95,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
         .filter(card => hasAllPeriods || card.duration === duration)
         .sort((one, other) => monthsByPlanDuration[one.duration] - monthsByPlanDuration[other.duration])
         .map(card => {
-          const isChosen = isSamePlanCard(card, chosen)
+          const isChosen = isSamePlanAndDuration(card, chosen)
           return (
             <label
               key={`${card.id} ${card.duration}`}

@@ -21,7 +21,7 @@ import { runActionRequiringPaymentCard } from '../cards/ask_for_payment_card'
 import { LiveViewRemovalUseCase } from '../live_view_removal_use_case'
 import {
   type AvailablePlansPageArguments,
-  bundlePlanDeviceSelectionRoute,
+  chooseDevicesForBundleRoute,
   liveViewActivationRoute,
   type SubscriptionReceiptArgumentsModel,
   subscriptionReceiptRoute,
@@ -109,7 +109,7 @@ export class PlanSelectionHandler {
       !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isPlanUpgrade(card, currentPlan))
     const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
     this.#hasContinued = true
-    if (isNewBundle(card)) await router.push(bundlePlanDeviceSelectionRoute, { plan: card, camera })
+    if (isNewBundle(card)) await router.push(chooseDevicesForBundleRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
     // The user has come back without paying. A payment would have closed this page.

@@ -3,8 +3,8 @@ import { getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
 
 /** How long a plan can be paused, in months. 0 means until the user resumes it. */
-export const planSuspensionOptions = [6, 3, 1, 0] as const
-export type SuspensionOption = (typeof planSuspensionOptions)[number]
+export const pauseLengthsInMonths = [6, 3, 1, 0] as const
+export type SuspensionOption = (typeof pauseLengthsInMonths)[number]
 
 /**
  * A pause of a plan. `new`: no pause is planned yet, but one could start on `from`. `planned`: the plan will pause on

@@ -23,7 +23,7 @@ import {
   getPlanPauseLengthInMonths,
   getPlanResumeDate,
   type PlanPause,
-  planSuspensionOptions,
+  pauseLengthsInMonths,
   type SuspensionOption,
 } from './pause_rules'
 import styles from './suspend_page.module.css'
@@ -133,7 +133,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
               ` ${texts.recalculation.message}`}
           </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
-            {planSuspensionOptions.map(option => (
+            {pauseLengthsInMonths.map(option => (
               <RadioRow
                 key={option}
                 name="pause"

@@ -2,7 +2,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { automaticMediaPurchasePreference } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
-import { createAdditionalMediaPurchaseReceipt } from '../../../domain/plans/receipt'
+import { createReceiptForExtraPhotoOrVideo } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -100,7 +100,7 @@ export class PlanLimitExceededBloc {
     }
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
-    const total = createAdditionalMediaPurchaseReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const total = createReceiptForExtraPhotoOrVideo(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const choice = await this.get(Feedback).dialog(
       PurchaseDialog,
       {

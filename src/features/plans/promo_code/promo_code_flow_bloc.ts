@@ -1,4 +1,4 @@
-import type { ChangeSuccessChecker } from '../../../cloud/api_call'
+import type { ApiCallOutcomeCheck } from '../../../cloud/api_call'
 import { applyPromoCodes, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
@@ -58,7 +58,7 @@ export class PromoCodeFlowBloc {
     const isForLaterCharge = 'later' in entered
     const code = isForLaterCharge ? entered.later : (entered.code.code ?? '')
     const benefit = isForLaterCharge ? texts.codeCounts(code) : benefitOf(entered.code)
-    const wasRedeemed: ChangeSuccessChecker = ask =>
+    const wasRedeemed: ApiCallOutcomeCheck = ask =>
       ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
         () => false,
         error => {
@@ -80,7 +80,7 @@ export class PromoCodeFlowBloc {
    * Redeems the code. Resolves to true if there is nothing left to do, because the code is redeemed or the user has
    * stopped waiting.
    */
-  async #redeem(code: string, benefit: string, wasRedeemed: ChangeSuccessChecker | undefined): Promise<boolean> {
+  async #redeem(code: string, benefit: string, wasRedeemed: ApiCallOutcomeCheck | undefined): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlansStore)

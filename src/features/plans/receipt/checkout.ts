@@ -9,17 +9,17 @@ import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../..
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
-import { findAutomaticPromoCodes, findFreeLiveViewPromoCode } from '../../../domain/plans/automatic_promo_codes'
+import { findAutomaticPromoCodes, findPromoCodeForFreeLiveView } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
 import type { OptionalPurchaseDetails, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
-  createAdditionalMediaPurchaseReceipt,
   createLiveViewReceipt,
   createLiveViewRemovalReceipt,
   createPlanReceiptWithAddedLiveView,
   createPlanReceiptWithFreeLiveView,
+  createReceiptForExtraPhotoOrVideo,
   createReceiptFromPaymentSummary,
   getLiveViewChargeAfterPlanChange,
   type ReceiptData,
@@ -83,7 +83,7 @@ export function createCheckoutOperations(get: DependencyGetter, args: ReceiptArg
         codes: noCodes,
         price: async () => {
           const plan = await get(DevicePlansStore).fetchCurrent(args.camera.id)
-          const receipt = createAdditionalMediaPurchaseReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          const receipt = createReceiptForExtraPhotoOrVideo(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
@@ -219,7 +219,7 @@ function liveViewCheckout(get: DependencyGetter, args: LiveViewReceiptArgumentsM
     codes: async () => {
       if (isRenewal) return noCodes()
       const [participations, { feature }] = await Promise.all([participationsOf(get, camera.id), planOf()])
-      return { planCode: undefined, liveViewCode: findFreeLiveViewPromoCode(participations, feature.featureId) }
+      return { planCode: undefined, liveViewCode: findPromoCodeForFreeLiveView(participations, feature.featureId) }
     },
     price: async ({ card, liveViewCode }) => {
       const { plan, feature, planId, months } = await planOf()

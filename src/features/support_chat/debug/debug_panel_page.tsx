@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
-import { ChatNetworkProxy } from '../../../domain/support_chat/chat_network_proxy'
+import { ChatProxySettings } from '../../../domain/support_chat/chat_proxy_settings'
 import {
   ChatSessionDbProvider,
   chatSessionLifetimeMsPreference,
@@ -181,7 +181,7 @@ function NetworkTab() {
 
 /** The settings of the proxy. Not shown in a plain browser, where a page can't set a proxy. */
 function ProxyFields() {
-  const proxy = useDependency(ChatNetworkProxy)
+  const proxy = useDependency(ChatProxySettings)
   const feedback = useDependency(Feedback)
   const active = useObservableValue(proxy.address)
   const [typed, setTyped] = useState(active)

@@ -1,1 +1,1 @@
-export { Buck as DeerAvatarIcon, Buck as DeerIcon } from '../animal_and_tree_stand_icons'
+export { BuckIcon as DeerAvatarIcon, BuckIcon as DeerIcon } from '../animal_and_tree_stand_icons'

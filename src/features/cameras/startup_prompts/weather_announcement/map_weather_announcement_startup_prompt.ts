@@ -4,11 +4,11 @@ import { AnalyticsUseCase } from '../../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { preloadStartupPromptPage, type StartupPrompt } from '../../../../domain/home/startup_prompt'
-import { definePhoneWidePreference, PreferenceStore } from '../../../../storage/preference_store'
+import { definePreferenceForAllUsers, PreferenceStore } from '../../../../storage/preference_store'
 import { mapWeatherFeatureAnnouncementRoute } from '../../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
-const weatherBanner = definePhoneWidePreference('weather_banner', z.boolean(), true)
+const weatherBanner = definePreferenceForAllUsers('weather_banner', z.boolean(), true)
 /** The page describes these map layers. It is only shown if all of them are available in the user's region. */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 

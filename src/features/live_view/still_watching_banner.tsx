@@ -2,12 +2,12 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
-import styles from './live_view_continuation_banner.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'
+import styles from './still_watching_banner.module.css'
 
 /** Asks every five minutes whether the user is still watching. A shrinking background shows the remaining time. */
-export function LiveViewContinuationBanner() {
+export function StillWatchingBanner() {
   const { continuePrompt } = useDependency(LiveViewBloc)
   const { isShown, remaining, canContinue } = useObservableValue(continuePrompt.banner)
   if (!isShown) return null

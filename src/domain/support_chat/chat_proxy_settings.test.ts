@@ -2,20 +2,20 @@ import { expect, it, vi } from 'vitest'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { ChatNetworkProxy } from './chat_network_proxy'
+import { ChatProxySettings } from './chat_proxy_settings'
 
 it('is available only in the native app, and is applied again after a restart', async () => {
   expect(
-    await new ChatNetworkProxy(new ChannelProvider(undefined, () => {}), createInMemoryPreferenceStore()).apply(),
+    await new ChatProxySettings(new ChannelProvider(undefined, () => {}), createInMemoryPreferenceStore()).apply(),
   ).toBe(false)
   const invoke = vi.fn(async () => true)
   const channel = new ChannelProvider({ invoke }, () => {})
   const preferences = new InMemorySynchronousStorage()
-  const proxy = new ChatNetworkProxy(channel, createInMemoryPreferenceStore(preferences))
+  const proxy = new ChatProxySettings(channel, createInMemoryPreferenceStore(preferences))
   await proxy.applyStored()
   expect(invoke).not.toHaveBeenCalled()
   expect(await proxy.set('10.0.0.2:8888')).toBe(true)
   invoke.mockClear()
-  await new ChatNetworkProxy(channel, createInMemoryPreferenceStore(preferences)).applyStored()
+  await new ChatProxySettings(channel, createInMemoryPreferenceStore(preferences)).applyStored()
   expect(invoke).toHaveBeenCalledExactlyOnceWith('routeThrough', expect.objectContaining({ proxy: '10.0.0.2:8888' }))
 })

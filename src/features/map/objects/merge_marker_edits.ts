@@ -14,11 +14,7 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
  * Merges the user's changes into `current`, which another phone has saved in the meantime. `opening` is the draft
  * before the user's changes.
  */
-export function mergeConcurrentMarkerDraftChanges(
-  draft: MarkerDraft,
-  opening: MarkerDraft,
-  current: MarkerDraft,
-): MarkerDraft {
+export function mergeMarkerEdits(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !isDeepEqual(draft[key], opening[key]))
   const mergedKeys = new Set([
     ...changed,

@@ -38,9 +38,9 @@ function touches(): Observable<boolean> {
  * Detects when the list of cameras is visible and nobody touches it. Only then can a page or dialog open by itself,
  * because the user could otherwise tap it accidentally.
  */
-export class CameraListInactivityDetector {
+export class CameraListTouchMonitor {
   static readonly provided = provideWhileSignedIn(
-    get => new CameraListInactivityDetector(get(Router), get(Feedback), touches()),
+    get => new CameraListTouchMonitor(get(Router), get(Feedback), touches()),
   )
 
   readonly #isFree: Observable<boolean>

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
-import { provideInAppScope } from '../../kernel/scope'
+import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider, defineNativeAppMethod } from '../../platform/native_app_bridge'
-import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceForAllUsers, PreferenceStore } from '../../storage/preference_store'
 
-const proxyAddress = definePhoneWidePreference('support_chat_proxy_address', z.string(), '')
+const proxyAddress = definePreferenceForAllUsers('support_chat_proxy_address', z.string(), '')
 
 /**
  * Asks the native app to route all traffic to `url` through a proxy ("host:port"). An empty address turns the proxy
@@ -19,8 +19,10 @@ const routeThrough = defineNativeAppMethod<{ readonly url: string; readonly prox
 )
 
 /** Routes the chat's traffic through a proxy, where developers can inspect it. */
-export class ChatNetworkProxy {
-  static readonly provided = provideInAppScope(get => new ChatNetworkProxy(get(ChannelProvider), get(PreferenceStore)))
+export class ChatProxySettings {
+  static readonly provided = provideWhileAppIsOpen(
+    get => new ChatProxySettings(get(ChannelProvider), get(PreferenceStore)),
+  )
 
   constructor(
     private readonly channel: Pick<ChannelProvider, 'call'>,

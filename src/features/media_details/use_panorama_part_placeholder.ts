@@ -7,7 +7,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { panoramaTexts as texts } from './panorama_texts'
 
 /** The placeholder for a part of a panorama that the server doesn't have yet, with a button to check again. */
-export function useMissingPanoramaPartPlaceholder(item: GalleryItemModel) {
+export function usePanoramaPartPlaceholder(item: GalleryItemModel) {
   const gallery = useDependency(GalleryBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

@@ -8,8 +8,8 @@ import { provideWhileSignedIn } from '../../kernel/scope'
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
  * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
-export class NotificationTargetPageOpener {
-  static readonly provided = provideWhileSignedIn(get => new NotificationTargetPageOpener(get(Router), get(Feedback)))
+export class LinkedPageOpener {
+  static readonly provided = provideWhileSignedIn(get => new LinkedPageOpener(get(Router), get(Feedback)))
 
   #last: PageStackEntry | undefined
 

@@ -8,5 +8,5 @@ const isAnyLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
   (cameras ?? []).some(({ isForeign, subscription }) => !isForeign && isLiveViewTimeLow(subscription))
 
 /** Whether one of the user's own cameras has little or no live view time left. */
-export const useHasLowLiveViewTime = (): boolean =>
+export const useIsLiveViewTimeLow = (): boolean =>
   useObservableValue(useDependency(LocalCamerasUseCase).cameras.records, isAnyLow)

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { startPhoneCameraStream, stopPhoneCameraStream } from '../../platform/phone_camera'
 import text from '../../theme/text.module.css'
-import styles from './phone_to_camera_alignment_view.module.css'
+import styles from './viewfinder_with_camera_outline.module.css'
 
 interface AlignViewProps {
   readonly side: 'front' | 'back'
@@ -11,7 +11,7 @@ interface AlignViewProps {
 }
 
 /** Shows the live picture of the phone's camera, with an outline into which the trail camera has to fit. */
-export function PhoneToCameraAlignmentView({ side, hint, onRefused }: AlignViewProps) {
+export function ViewfinderWithCameraOutline({ side, hint, onRefused }: AlignViewProps) {
   const video = useRef<HTMLVideoElement>(null)
   const reportRefusal = useEffectEvent(onRefused)
   // The effect's cleanup also runs when another page covers this one. So the phone's camera is only on while its

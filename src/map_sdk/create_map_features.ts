@@ -42,7 +42,7 @@ const kinds: Readonly<Record<FeatureType, Kind>> = {
  * Creates a `MapFactory` for each configured feature, which draws the feature and handles taps on it. Returns them in
  * groups. Earlier groups get taps first.
  */
-export function createMapFeatureFactories(
+export function createMapFeatures(
   view: MapView,
   features: readonly FeatureConfigModel[],
 ): readonly (readonly MapFactory[])[] {
