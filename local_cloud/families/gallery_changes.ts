@@ -101,11 +101,12 @@ async function requestHq(call: UserCall) {
   const pending = findMedia(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
     ({ hqStatus }) => hqStatus === 'Pending',
   )
-  if (!(await takeFromPlan(call, item.device, isVideo)))
-    throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
+  // Check this limit before `takeFromPlan`, which may charge the user.
   if (pending.length >= pendingLimit) {
     throw new Refusal(400, isVideo ? 'MaxPendingHqVideosPerDeviceReached' : 'MaxPendingHqImagesPerDeviceReached')
   }
+  if (!(await takeFromPlan(call, item.device, isVideo)))
+    throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
   item.hqStatus = 'Pending'
   call.cloud.later(() => {
     if (item.hqStatus === 'Pending') item.hqStatus = 'Completed'
