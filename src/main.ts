@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import './theme/fonts.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
-import { DeepLinkOpener } from './app/link_opener'
+import { LinkAndNotificationOpener } from './app/link_and_notification_opener'
 import { openFirstPage, prefetchFirstAppPage } from './app/open_first_page'
 import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootDependencyScope } from './app/root_module'
@@ -24,7 +24,7 @@ runAppStartupSteps(root)
 renewSessionsAndHandleLogouts(root)
 // Handles a link in the page's URL, then resets the URL. This has to happen before `BackButtonHandlerStack` adds
 // history entries, because they keep the current URL.
-root.get(DeepLinkOpener).start()
+root.get(LinkAndNotificationOpener).start()
 root.get(BackButtonHandlerStack).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)

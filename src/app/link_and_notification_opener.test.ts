@@ -7,7 +7,7 @@ import type { SpecialModeTypeModel } from '../models/demo_mode_state'
 import type { IncomingLink } from '../platform/incoming_links'
 import type { AppLifeCycleState } from '../platform/life_cycle'
 import { homeLayoutRoute } from './home/home_layout_route'
-import { DeepLinkOpener } from './link_opener'
+import { LinkAndNotificationOpener } from './link_and_notification_opener'
 
 vi.stubGlobal('location', {
   pathname: '/open-app',
@@ -33,7 +33,15 @@ it('keeps the newest link until the home page is open and the app is in the fore
     }),
   ]
   const feedback = { showMessage, showFailure }
-  const opener = new DeepLinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
+  const opener = new LinkAndNotificationOpener(
+    { pages } as never,
+    feedback,
+    { state },
+    channel,
+    mode,
+    incoming,
+    async () => links,
+  )
   opener.start()
   opener.follow('app://deer/old')
   incoming.next({ link: 'app://deer/new', source: 'notification' })

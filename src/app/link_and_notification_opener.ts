@@ -32,10 +32,10 @@ const texts = defineTexts({
  * Opens links that lead to a page of the app. A link waits until the user is signed in, the home page is open and the
  * app is in the foreground. Only the latest link is kept.
  */
-export class DeepLinkOpener {
+export class LinkAndNotificationOpener {
   static readonly provided = provideWhileAppIsOpen(
     get =>
-      new DeepLinkOpener(
+      new LinkAndNotificationOpener(
         get(Router),
         get(Feedback),
         get(AppLifeCycle),
