@@ -29,8 +29,8 @@ const texts = defineTexts({
 })
 
 /**
- * Opens links that lead to a page of the app. A link waits until the user is signed in, the home page is open and the
- * app is in the foreground. Only the latest link is kept.
+ * Opens links that lead to a page of the app, also those of tapped notifications. A link waits until the user is signed
+ * in, the home page is open and the app is in the foreground. Only the latest link is kept.
  */
 export class LinkAndNotificationOpener {
   static readonly provided = provideWhileAppIsOpen(
