@@ -47,7 +47,8 @@ const waitUntilAppCached = ({ page }: Phone) =>
 async function measureReopening(phone: Phone, { app }: BenchSetup, quality: NetworkQuality): Promise<number> {
   const starts: number[] = []
   for (let round = 0; round < rounds; round++) {
-    // Opens the app in a new window, because the old one would still have all files in memory and start too fast.
+    // Closes the app and opens it in a new window. The old window would still have all files in memory and start too
+    // fast.
     const { page, setNetwork } = await phone.closeApp()
     await setNetwork(quality)
     await page.goto(app.url, { waitUntil: 'commit' })

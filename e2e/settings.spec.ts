@@ -94,8 +94,8 @@ test('copies a setting to other cameras, and lists those that refuse it', async 
   const copied = changes.find(({ path }) => path.includes('/v2/'))
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
 
-  // After changing a setting of a single camera, the app offers to copy it to other cameras.
   await refusedDialog.getByRole('button', { name: 'OK' }).tap()
+  // After changing a setting of a single camera, the app offers to copy it to other cameras.
   await choose(page, 'settings-temperature', 'Celsius')
   await page.getByRole('button', { name: 'Copy to others' }).tap()
   await page.getByRole('checkbox', { name: /^All \d+ cameras/ }).uncheck()

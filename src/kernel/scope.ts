@@ -25,12 +25,16 @@ interface Provider<T> {
 }
 
 /**
- * Returns a provider, which tells the dependency injection how to create the instance of a class, and in which scope.
- * The instance is created when it's first needed. Each class declares its own provider:
- * `static readonly provided = provideWhileSignedIn(get => new CardsUseCase(get(CloudProvider)))`
+ * Returns a provider for an instance that exists until the app is closed. The instance is created when it's first
+ * needed. Each class declares its own provider:
+ * `static readonly provided = provideWhileAppIsOpen(get => new X(get(Y)))`
  */
 export const provideWhileAppIsOpen = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
+
+/** Like `provideWhileAppIsOpen`, but the instance only exists until the user signs out. */
 export const provideWhileSignedIn = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
+
+/** Like `provideWhileAppIsOpen`, but the instance only exists until the last page of the flow is closed. */
 export const provideWhileFlowIsOpen = <T>(
   lifetime: MultiPageFlow,
   make: (get: DependencyGetter) => T,

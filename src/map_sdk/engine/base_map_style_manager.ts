@@ -105,8 +105,8 @@ export class BaseMapStyleManager {
       } catch (error) {
         if (signal.aborted) return
         if (tries === 0) reportError('map style', error)
-        // Usually, the failure is only shown after a time limit. It's shown at once if the map still has an earlier
-        // style, or if the phone is offline.
+        // Usually, the failure is only shown after a time limit. It's shown at once if the map still shows the style
+        // that was requested before, or if the phone is offline.
         if (this.#shownMap.value === 'wanted' || !navigator.onLine) this.#showFailure()
       }
       await waitBeforeRetry(tries, signal).catch(() => {})

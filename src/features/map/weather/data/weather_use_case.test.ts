@@ -36,7 +36,7 @@ it('has an empty group for today if none of its hours is left', () => {
 
 it('groups the hours by the date in the place’s time zone', () => {
   const berlin = hours(24).map(hour => ({ ...hour, datetime: { ...hour.datetime, offsetMs: 3_600_000 } }))
-  // The hours begin at noon in Chicago. In Berlin, it's 6 pm then, so only six hours are left of the first day.
+  // In Berlin, the first of the 24 hours begins at 6 pm, so only six hours are left of the first day.
   expect(groupByDay(berlin).map(day => day.length)).toEqual([6, 18])
 })
 
