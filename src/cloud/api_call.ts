@@ -76,7 +76,7 @@ export function defineApiCall<T = void>(
 /**
  * Options for requests that charge the user's card. A bank may take longer to respond than the server usually does.
  * These requests are never repeated: the bank may still be processing the first one, and the user would pay twice.
- * `resultOfCharge` determines the outcome instead.
+ * `waitForCardChargeResult` determines the outcome instead.
  */
 export const cardChargeApiCallOptions = { idleTimeoutMs: 90_000 } as const
 

@@ -60,7 +60,7 @@ export function DeviceCardButtonWidget({
 /** Shows nothing if a button or notice fails or is still loading, so that the rest of the card stays visible. */
 function Guarded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
-    <ErrorBoundary where={`addition “${name}” of a card`} failed={() => null}>
+    <ErrorBoundary where={`button or notice “${name}” on a device card`} failed={() => null}>
       <Suspense>{children}</Suspense>
     </ErrorBoundary>
   )
