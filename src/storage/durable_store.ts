@@ -1,0 +1,72 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import * as z from 'zod/mini'
+import { provideWhileAppIsOpen } from '../kernel/scope'
+import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
+
+/** Typed key of a record in the `DurableStore`. A stored value that can't be parsed counts as the default. */
+export interface DurableRecord<T> {
+  readonly key: string
+  readonly kind: z.ZodMiniType<T>
+  readonly byDefault: NoInfer<T>
+}
+
+interface RecordsSchema extends DBSchema {
+  records: { key: string; value: unknown }
+}
+
+/**
+ * Stores the few records that must not be lost even if the phone ends the app a moment later: pending payments, and
+ * marks for data that has to be deleted. (The browser's `localStorage` only reaches the disk up to a minute late.) The
+ * records are independent of the signed-in user, and a sign-out doesn't delete them. All windows of the app share them.
+ */
+export class DurableStore {
+  static readonly provided = provideWhileAppIsOpen(() => new DurableStore())
+
+  readonly #connect = reuseDatabaseConnection(openDatabase)
+
+  /** Rejects if the browser can't open the database. */
+  async read<T>(record: DurableRecord<T>): Promise<T> {
+    const db = await this.#connect()
+    return parse(record, await db.get('records', record.key))
+  }
+
+  /**
+   * Updates a record in one transaction, so that simultaneous changes by two windows don't undo each other. Resolves to
+   * the new value when it's on the disk. Rejects if it can't be stored, for example because the phone's storage is full.
+   */
+  async change<T>(record: DurableRecord<T>, update: (current: T) => T): Promise<T> {
+    const db = await this.#connect()
+    const transaction = db.transaction('records', 'readwrite', { durability: 'strict' })
+    const write = async () => {
+      const value = update(parse(record, await transaction.store.get(record.key)))
+      await transaction.store.put(value, record.key)
+      return value
+    }
+    const [value] = await Promise.all([write(), transaction.done])
+    return value
+  }
+
+  set<T>(record: DurableRecord<T>, value: T): Promise<T> {
+    return this.change(record, () => value)
+  }
+}
+
+function parse<T>({ kind, byDefault }: DurableRecord<T>, stored: unknown): T {
+  const parsed = stored === undefined ? undefined : z.safeParse(kind, stored)
+  return parsed?.success ? parsed.data : byDefault
+}
+
+async function openDatabase(onLost: () => void): Promise<IDBPDatabase<RecordsSchema>> {
+  const db = await openDB<RecordsSchema>('durable', 1, {
+    upgrade: db => {
+      db.createObjectStore('records')
+    },
+    terminated: onLost,
+  })
+  // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the database.
+  db.addEventListener('versionchange', () => {
+    db.close()
+    onLost()
+  })
+  return db
+}
