@@ -13,7 +13,7 @@ const names = Object.keys(files).map(nameOf).sort()
 const textScales = [100, 130, 190]
 
 /**
- * Shows every shared control in each of its states. `?family=buttons&text=130` opens a group of controls at a text
+ * Shows most shared controls in their states. `?family=buttons&text=130` opens a group of controls at a text
  * size. The browser's developer tools can slow down or disable animations.
  */
 export function KitPage() {

@@ -1,8 +1,12 @@
 import { useState } from 'react'
 import { CheckBox } from '../../src/widgets/fields/check_box'
 import { HintBox } from '../../src/widgets/fields/hint_box'
+import { MultilineField } from '../../src/widgets/fields/multiline_field'
+import { PasswordField } from '../../src/widgets/fields/password_field'
 import { PhoneNumberField } from '../../src/widgets/fields/phone_number_field'
+import { CheckboxRow, RadioRow } from '../../src/widgets/fields/radio_and_checkbox_rows'
 import { TagField } from '../../src/widgets/fields/tag_field'
+import { TextArea } from '../../src/widgets/fields/text_area'
 import { TextField } from '../../src/widgets/fields/text_field'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { KitScope } from '../kit_scope'
@@ -18,6 +22,8 @@ export default function Fields() {
   const [added, setAdded] = useState<readonly string[]>([])
   const [phone, setPhone] = useState('')
   const [isOn, setIsOn] = useState(true)
+  const [notes, setNotes] = useState('')
+  const [animal, setAnimal] = useState(animals[0])
   const add = (text: string) => setAdded([...added, text])
   return (
     <KitScope>
@@ -44,8 +50,32 @@ export default function Fields() {
         />
         <TextField label="Camera name" value="CREEK" onValue={setName} disabled />
       </State>
+      <State name="password">
+        <PasswordField
+          label="Password"
+          value={name}
+          onValue={setName}
+          autoComplete="current-password"
+          problem={undefined}
+          wasSubmitted={false}
+        />
+      </State>
+      <State name="several lines: growing with the text, filling the page">
+        <MultilineField label="Notes" value={notes} onValue={setNotes} />
+        <Bleed>
+          <TextArea label="Notes" placeholder="What did you see?" value={notes} onValue={setNotes} maxLength={500} />
+        </Bleed>
+      </State>
       <State name="check box">
         <CheckBox label="Keep me logged in" isOn={isOn} onChange={setIsOn} />
+      </State>
+      <State name="rows with one or several choices">
+        <Bleed>
+          {animals.slice(0, 2).map(each => (
+            <RadioRow key={each} name="animal" label={each} isOn={each === animal} onChoose={() => setAnimal(each)} />
+          ))}
+          <CheckboxRow label="Notify me" second="Once a day" isOn={isOn} onChange={setIsOn} />
+        </Bleed>
       </State>
       <State name="hints">
         <Bleed>

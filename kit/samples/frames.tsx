@@ -6,6 +6,7 @@ import text from '../../src/theme/text.module.css'
 import { AppBarButton } from '../../src/widgets/frames/app_bar'
 import { InstructionContent, InstructionIcon } from '../../src/widgets/frames/instruction_content'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
+import { PageTabs } from '../../src/widgets/frames/page_tabs'
 import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { LoadableView } from '../../src/widgets/states/loadable_view'
@@ -50,6 +51,7 @@ function Cards({ value }: { readonly value: Loadable<readonly string[]> }) {
 }
 
 export default function Frames() {
+  const [tab, setTab] = useState('cards')
   const edit = <AppBarButton icon={Plus} label="Add card" onTap={() => {}} />
   return (
     <KitScope>
@@ -73,6 +75,24 @@ export default function Frames() {
             actions={<AppBarButton icon={Settings} label="Settings" onTap={() => {}} />}
           >
             <Cards value={createLoadFailedState(broken)} />
+          </PageFrame>
+        </Screen>
+      </State>
+      <State name="tabs">
+        <Screen>
+          <PageFrame title="Payments" content="fills">
+            <PageTabs
+              tabs={[
+                { key: 'cards', title: 'Cards', content: <Cards value={cards} /> },
+                {
+                  key: 'bills',
+                  title: 'Bills',
+                  content: <LinkRow name="Dec 31, 2026" value="$18" onOpen={() => {}} />,
+                },
+              ]}
+              shown={tab}
+              onShow={setTab}
+            />
           </PageFrame>
         </Screen>
       </State>
