@@ -1,9 +1,5 @@
 import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
-import {
-  type BasicCameraPlanModel,
-  type PlanTransitionModel,
-  pricesFor,
-} from '../../models/plans/basic_camera_plan_model'
+import type { BasicCameraPlanModel, PlanTransitionModel } from '../../models/plans/basic_camera_plan_model'
 import {
   buildPlanCardList,
   buildPlanCardModel,
@@ -13,8 +9,7 @@ import {
   monthsByPlanDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
-
-import { isSameMoney } from '../../utils/money'
+import { cameraTierFor } from './additional_camera_price'
 
 // Finds the plans that a device can switch to, and compares them with its current plan.
 
@@ -63,95 +58,6 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
       return (plan && buildPlanCardModel(plan, category, target.duration, options)) || []
     })
     .sort(comparePlanCards)
-}
-
-/**
- * Pairs of plan IDs. A plan may cost less if the user already has other devices on the same plan. For this discount,
- * devices on either plan of a pair are counted together.
- */
-const equivalentPlans = [
-  [1, 11],
-  [2, 12],
-  [3, 13],
-]
-
-/**
- * Position of the device among the user's devices on a plan: 1 for the first device, 2 for the second. Later devices
- * may cost less. Undefined if the price doesn't depend on the position.
- */
-export function cameraTierFor(
-  plan: BasicCameraPlanModel,
-  months: number,
-  category: string,
-  all: readonly CameraPlanModel[],
-  currentPlan?: CameraPlanModel,
-): number | undefined {
-  if (!pricesFor(plan, months, category)[0]?.tiers?.length) return undefined
-  const others = all.filter(({ cameraPlan }) => {
-    const id = cameraPlan?.basicSubscriptionId
-    const isSame =
-      id === plan.id || equivalentPlans.some(pair => id !== undefined && pair.includes(id) && pair.includes(plan.id))
-    return isSame && cameraPlan?.duration === months
-  })
-  const since = currentPlan?.basicPlan?.id === plan.id ? currentPlan.cameraPlan?.subscriptionUnixDatetime : undefined
-  if (since === undefined) return others.length + 1
-  return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
-}
-
-/** The price for some of the cameras on a plan, for example for the second to the fifth. */
-interface PriceTier {
-  readonly first: number
-  /**
-   * The last camera that gets this price, such as 5 for the fifth camera. Undefined if all further cameras get it,
-   * too.
-   */
-  readonly last: number | undefined
-  /** Monthly price without VAT. */
-  readonly price: number
-  /** Whether the device pays this price now, or would pay it after changing to this plan. */
-  readonly applies: boolean
-}
-
-/** Merges neighboring tiers that cost the same. */
-export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTier[] {
-  const place = tierPlace(card)
-  const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
-  return starts.map(({ cameraTier: first, price }, at) => {
-    const next = starts[at + 1]?.cameraTier
-    const applies = place !== undefined && place >= first && (next === undefined || place < next)
-    return { first, last: next && next - 1, price, applies }
-  })
-}
-
-/**
- * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
- * device costs less than the first camera.
- */
-export function getCameraCountForDiscount(card: PlanCardModel): number | undefined {
-  const price = monthlyPrice(card)
-  const full = sortedTiers(card)[0]?.price ?? price
-  return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
-}
-
-const sortedTiers = ({ entry }: PlanCardModel) =>
-  (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
-
-const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
-  (currentPrice ?? price) / monthsByPlanDuration[duration]
-
-/**
- * Returns the device's position among the user's cameras on this plan. Usually, that's `cameraTier`. But if the
- * user's other devices have changed their plans meanwhile, the device's price may not match `cameraTier` anymore.
- * Then the position is derived from the price.
- */
-function tierPlace(card: PlanCardModel): number | undefined {
-  const tiers = sortedTiers(card)
-  const price = monthlyPrice(card)
-  const { cameraTier: counted = 0 } = card
-  if (price <= 0) return undefined
-  const expected = tiers.findLast(({ cameraTier }) => cameraTier <= counted)
-  if (expected && isSameMoney(expected.price, price)) return counted
-  return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
 }
 
 /** Whether the plan is the device's current plan, with the same billing period. */

@@ -1,6 +1,7 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { getAdditionalBundleDevicePrice, getBundlePrice } from '../../../domain/plans/additional_camera_price'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'
@@ -10,7 +11,6 @@ import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
-import { calculatePriceWithVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
@@ -49,8 +49,6 @@ export default function BundleConfigPage({
   const selectable = offered.filter(canJoin)
 
   const count = members.length + (isOwnOffered ? 1 : 0)
-  const additionalPrice = Math.max(0, count - size) * (plan.addCameraToBundlePrice ?? 0)
-  const sum = calculatePriceWithVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + additionalPrice, 1, plan.entry)
 
   const toggle = (id: string, isOn: boolean) =>
     setChosen(previous => new Set(isOn ? [...previous, id] : [...previous].filter(each => each !== id)))
@@ -67,7 +65,7 @@ export default function BundleConfigPage({
         <>
           {members.length >= requiredCount && (
             <p className={`${styles.sum} ${text.titleMedium}`} role="status">
-              {texts.bundleSum(count, formatMoney(sum, plan.currencyCode))}
+              {texts.bundleSum(count, formatMoney(getBundlePrice(plan, count), plan.currencyCode))}
             </p>
           )}
           <Button
@@ -97,7 +95,7 @@ export default function BundleConfigPage({
             <p className={`${styles.tip} ${text.bodyMedium}`}>
               {texts.bundleTip(
                 requiredCount,
-                formatMoney(calculatePriceWithVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
+                formatMoney(getAdditionalBundleDevicePrice(plan) ?? 0, plan.currencyCode),
               )}
             </p>
             {isOwnOffered && (

@@ -1,11 +1,7 @@
 import { useId } from 'react'
+import { getNextCameraPrice } from '../../../domain/plans/additional_camera_price'
 import { canSelectPlan, getPlanPricePerMonth } from '../../../domain/plans/offered_plans'
-import {
-  calculatePriceWithVat,
-  displayPrice,
-  getPlanVatAmount,
-  type PlanCardModel,
-} from '../../../models/plans/plan_card'
+import { displayPrice, getPlanVatAmount, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import marks from '../../../widgets/fields/selection_controls.module.css'
@@ -78,20 +74,13 @@ function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: P
   return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](limit.toLocaleString('en-US'))
 }
 
-function priceHint({ plan, entry, currencyCode, currentPrice }: PlanCardModel): string | undefined {
-  const { bundleInfo: bundle } = plan
+function priceHint(card: PlanCardModel): string | undefined {
+  const { bundleInfo: bundle } = card.plan
   if (bundle) {
     const deviceCount = bundle.numberDevicesInBundle ?? 0
     if (deviceCount > 0) return texts.bundleHas(deviceCount)
     return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
   }
-  const tiers = (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
-  const at = tiers.findIndex(({ price }) => price === entry.price)
-  const following = tiers[at + 1] ?? tiers.at(-1)
-  if (!following) return undefined
-  // The price for one more camera. For the current plan, this is `entry.price`. For other plans, it's the price of
-  // the next tier.
-  const next = currentPrice === undefined ? following.price : entry.price
-  if (next === (currentPrice ?? entry.price)) return undefined
-  return texts.secondCamera(formatMoney(calculatePriceWithVat(next, 1, entry), currencyCode))
+  const next = getNextCameraPrice(card)
+  return next === undefined ? undefined : texts.secondCamera(formatMoney(next, card.currencyCode))
 }

@@ -1,9 +1,13 @@
 import { type RefObject, useRef } from 'react'
-import { getMultiDevicePriceTiers } from '../../../domain/plans/offered_plans'
+import {
+  getAdditionalBundleDevicePrice,
+  getBundlePrice,
+  getMultiDevicePriceTiers,
+} from '../../../domain/plans/additional_camera_price'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import type { VatPriceInfoModel } from '../../../models/plans/basic_camera_plan_model'
-import { calculatePriceWithVat, type PlanCardModel } from '../../../models/plans/plan_card'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
@@ -18,10 +22,11 @@ interface PlanFactsProps {
 
 /** A plan's limits, its prices for additional photos and videos, and its prices for additional devices. */
 export function PlanLimitsAndPrices({ card, model }: PlanFactsProps) {
-  const { plan, entry, currencyCode } = card
+  const { plan, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
-  const aMonth = (price: number) => texts.aMonth(money(calculatePriceWithVat(price, 1, entry)))
+  const aMonth = (price: number) => texts.aMonth(money(price))
   const bundle = plan.bundleInfo?.bundlePrice
+  const additionalDevicePrice = getAdditionalBundleDevicePrice(card)
   const tiers = getMultiDevicePriceTiers(card)
   const hqVideos = has4KVideo(model) ? 'videos4K' : 'hdVideos'
   const rows = allowances(card, hqVideos, money)
@@ -45,12 +50,15 @@ export function PlanLimitsAndPrices({ card, model }: PlanFactsProps) {
           marked={tiers.findIndex(({ applies }) => applies)}
         />
       )}
-      {bundle && card.addCameraToBundlePrice !== undefined && (
+      {bundle && additionalDevicePrice !== undefined && (
         <Facts
           title={texts.tiersTitle}
           rows={[
-            [texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle), aMonth(bundle.price)],
-            [texts.eachFurther, aMonth(card.addCameraToBundlePrice)],
+            [
+              texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle),
+              aMonth(getBundlePrice(card, bundle.basicCountOfCameraSubscriptionInBundle)),
+            ],
+            [texts.eachFurther, aMonth(additionalDevicePrice)],
           ]}
         />
       )}

@@ -1,8 +1,8 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
+import { getLowestCameraPrice } from '../../../domain/plans/additional_camera_price'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { has4KVideo } from '../../../models/camera/device_kind'
-import { calculatePriceWithVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -20,11 +20,7 @@ export default function UnlimitedPlanPromoPage({
 }: PageProps<UnlimitedPlanPromoPageArgs, PlanPurchasePageResult>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
-  const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
-  const lowest =
-    tiers.length > 0
-      ? formatMoney(calculatePriceWithVat(Math.min(...tiers), 1, card.entry), card.currencyCode)
-      : undefined
+  const lowest = getLowestCameraPrice(card)
   const { photos, onDemand, onDemand4K, rates, saving } = texts.unlimitedPromo
   const keep = () => {
     analytics.trackReminder('Keep This Plan', card)
@@ -54,7 +50,9 @@ export default function UnlimitedPlanPromoPage({
       <ul className={styles.benefits}>
         <Benefit icon={Images} {...photos} />
         <Benefit icon={Zap} {...(has4KVideo(plans.camera.model) ? onDemand4K : onDemand)} />
-        {lowest && <Benefit icon={Camera} title={rates.title} about={rates.about(lowest)} />}
+        {lowest !== undefined && (
+          <Benefit icon={Camera} title={rates.title} about={rates.about(formatMoney(lowest, card.currencyCode))} />
+        )}
         <Benefit icon={PiggyBank} {...saving} />
       </ul>
     </PageFrame>

@@ -1,6 +1,7 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { getCameraCountForDiscount, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { getCameraCountForDiscount } from '../../../domain/plans/additional_camera_price'
+import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useObservableValue } from '../../../kernel/state'
 import { type CardModel, getPaymentCardName } from '../../../models/plans/payment_card_model'

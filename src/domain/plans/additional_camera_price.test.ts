@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
+import { buildPlanCardModel } from '../../models/plans/plan_card'
+import {
+  cameraTierFor,
+  getCameraCountForDiscount,
+  getMultiDevicePriceTiers,
+  getNextCameraPrice,
+} from './additional_camera_price'
+
+const price = (duration: number, amount: number, more = {}) => ({
+  duration,
+  price: amount,
+  deviceSubscriptionType: ['SCOUT'],
+  ...more,
+})
+const basic = (id: number, prices: object[], more = {}) =>
+  BasicCameraPlanModel.parse({ id, name: `${id}`, displayName: `${id}`, prices, ...more })
+const on = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
+  CameraPlanModel.parse({
+    basicPlan: plan,
+    finalPrice: 8,
+    cameraPlan: { basicSubscriptionId: plan.id, duration, ...more },
+  })
+
+it('counts devices on both IDs of the same plan for its price tier', () => {
+  const tiered = basic(1, [price(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
+  const other = basic(11, [price(12, 8)])
+  const all = [on(other, 12, { subscriptionUnixDatetime: 1 }), on(other, 12, { subscriptionUnixDatetime: 2 })]
+  const own = on(tiered, 12, { subscriptionUnixDatetime: 3 })
+  expect(cameraTierFor(tiered, 12, 'SCOUT', [...all, own], own)).toBe(3)
+  expect(cameraTierFor(other, 12, 'SCOUT', all)).toBeUndefined()
+})
+
+it.each([
+  ['a first camera', { price: 20, cameraTier: 1 }, '1st', undefined],
+  ['a third camera', { price: 15, cameraTier: 3 }, '2nd to 3rd', 3],
+  ['a sixth camera', { price: 11, cameraTier: 6 }, '4th and up', 6],
+  ['the current plan, which has its own price', { price: 11, currentPrice: 15, cameraTier: 2 }, '2nd to 3rd', 2],
+  ['a price that contradicts the count', { price: 11, cameraTier: 1 }, '4th and up', 4],
+  ['a price that isn’t in the list', { price: 9, cameraTier: 2 }, undefined, undefined],
+  ['a free plan', { price: 0, cameraTier: 4 }, undefined, undefined],
+])('marks the price that applies to %s', (_, { price: amount, ...options }, marked, place) => {
+  const names = ['1st', '2nd to 3rd', '4th and up']
+  const tiers = [11, 20, 15, 15].map((each, at) => ({ cameraTier: [4, 1, 2, 3][at], price: each }))
+  for (const months of [1, 12]) {
+    const ownPrice = 'currentPrice' in options ? { currentPrice: options.currentPrice * months } : {}
+    const plan = basic(1, [price(months, amount, { tiers })])
+    const card = buildPlanCardModel(plan, 'SCOUT', months, { ...options, ...ownPrice })
+    if (!card) throw new Error('The plan has no card')
+    const ranges = getMultiDevicePriceTiers(card)
+    expect(ranges.map(({ first, last }) => [first, last])).toEqual([
+      [1, 1],
+      [2, 3],
+      [4, undefined],
+    ])
+    expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
+    expect(getCameraCountForDiscount(card)).toBe(place)
+  }
+})
+
+it.each([
+  ['a first camera', 1, 20, undefined, 15],
+  ['a camera that already has the lowest price', 1, 11, undefined, undefined],
+  ['a current plan, whose catalog price is that of one more camera', 1, 15, 20, 15],
+  ['a current yearly plan with the same price', 12, 15, 15, undefined],
+])('finds the price of the next camera after %s', (_, months, catalogPrice, paidPrice, next) => {
+  const tiers = [20, 15, 11].map((each, at) => ({ cameraTier: at + 1, price: each }))
+  const currentPrice = paidPrice === undefined ? undefined : paidPrice * months
+  const card = buildPlanCardModel(basic(1, [price(months, catalogPrice, { tiers })]), 'SCOUT', months, { currentPrice })
+  expect(card && getNextCameraPrice(card)).toBe(next)
+})
