@@ -1,7 +1,7 @@
 import { type Family, forUsers, ok, Refusal } from '../family'
 import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
 import { cardForm } from '../money/card_form'
-import { charge } from '../money/quotes'
+import { charge } from '../money/charges'
 import { addCard, type Card, paymentsOf, walletOf } from '../money/wallets'
 import { devicesNamed } from './devices'
 

@@ -1,7 +1,7 @@
 import type { UserCall } from '../family'
 import type { Device } from '../world/device'
 import { singlePrices, vatOf } from '../world/plan_catalog'
-import { charge } from './quotes'
+import { charge } from './charges'
 import { marketFor, walletOf } from './wallets'
 
 /**

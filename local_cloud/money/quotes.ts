@@ -1,5 +1,4 @@
-import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
-import { Refusal, type UserCall } from '../family'
+import type { UserCall } from '../family'
 import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { devicesOf, isOwnedBy } from '../world/device'
@@ -17,7 +16,7 @@ import {
 } from '../world/plan_catalog'
 import { midnight, monthsLater, type Plan } from '../world/plans'
 import { benefitOf, freeLiveView } from './promo_codes'
-import { type Charge, marketFor, paymentsOf, walletOf } from './wallets'
+import { marketFor } from './wallets'
 
 export interface PlanChange {
   readonly device: Device
@@ -107,27 +106,6 @@ function creditFor(call: UserCall, plan: Plan): number {
   const paid = monthPrice(offerOf(plan.basicId), plan.duration, plan.place, market) * plan.duration
   const daysLeft = Math.max(0, plan.expiresAt - midnight(Date.now())) / dayMs
   return cents((paid * daysLeft) / (plan.duration * 30.5))
-}
-
-/**
- * Charges a card after the delay of the simulated bank. If the app repeats the request during this delay, the card is
- * charged twice.
- */
-export async function charge(
-  call: UserCall,
-  cardId: string,
-  amount: number,
-  what: string,
-  details: Pick<Charge, 'device' | 'isRepayment'> = {},
-): Promise<void> {
-  const till = paymentsOf(call)
-  if (till.bankMs > 0) await waitMilliseconds(till.bankMs)
-  const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
-  if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
-  if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')
-  if (amount <= 0) return
-  const { email } = call.user
-  till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
 }
 
 /** Changes the plan of a device. Call this after the payment. */

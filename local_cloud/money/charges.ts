@@ -1,0 +1,24 @@
+import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
+import { Refusal, type UserCall } from '../family'
+import { type Charge, paymentsOf, walletOf } from './wallets'
+
+/**
+ * Charges a card after the delay of the simulated bank. If the app repeats the request during this delay, the card is
+ * charged twice.
+ */
+export async function charge(
+  call: UserCall,
+  cardId: string,
+  amount: number,
+  what: string,
+  details: Pick<Charge, 'device' | 'isRepayment'> = {},
+): Promise<void> {
+  const till = paymentsOf(call)
+  if (till.bankMs > 0) await waitMilliseconds(till.bankMs)
+  const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
+  if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
+  if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')
+  if (amount <= 0) return
+  const { email } = call.user
+  till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
+}
