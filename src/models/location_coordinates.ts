@@ -15,7 +15,10 @@ export const isValidCoordinatePair = ({ lon, lat }: LocationCoordinates) => Math
 
 export const metersPerDegree = 111_195
 
-/** Straight-line distance. Accurate enough for walking distances. */
+/**
+ * Distance between two places that are near each other. Treats the ground between them as flat, so the error grows with
+ * the distance. Recorded walks use `getGreatCircleDistanceMeters` instead.
+ */
 export function getDistanceInMeters(a: LocationCoordinates, b: LocationCoordinates): number {
   const east = (a.lon - b.lon) * Math.cos(((a.lat + b.lat) / 2) * (Math.PI / 180))
   return Math.hypot(east, a.lat - b.lat) * metersPerDegree

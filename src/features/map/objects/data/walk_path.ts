@@ -99,6 +99,10 @@ function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
   return 2 * Math.asin(Math.sqrt(north ** 2 + Math.cos(lat1) * Math.cos(lat2) * east ** 2))
 }
 
+/**
+ * Distance along the surface of the earth, also between distant places. Walks use it because gaps are filled along the
+ * same line. For other purposes, `getDistanceInMeters` is enough.
+ */
 export const getGreatCircleDistanceMeters = (a: LocationCoordinates, b: LocationCoordinates): number =>
   angleBetween(a, b) * earthRadiusM
 
