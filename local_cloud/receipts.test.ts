@@ -10,15 +10,11 @@ import { getOfferedPlans } from '../src/domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
 import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
 import { createCheckoutOperations } from '../src/features/plans/receipt/checkout'
+import { getReceiptLines } from '../src/features/plans/receipt/receipt_lines'
 import type { DependencyGetter } from '../src/kernel/scope'
 import type { AppCameraModel } from '../src/models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import {
-  displayPrice,
-  getPlanFeaturePrice,
-  monthsByPlanDuration,
-  type PlanCardModel,
-} from '../src/models/plans/plan_card'
+import { displayPrice, monthsByPlanDuration, type PlanCardModel } from '../src/models/plans/plan_card'
 import { isSameMoney } from '../src/utils/money'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
@@ -46,6 +42,8 @@ const waysToBuy = ({ plan, liveView, duration, currentPrice }: PlanCardModel, ha
     .flatMap(featureExtensionAction => codes.map(code => ({ featureExtensionAction, code })))
 }
 
+const sumOf = (lines: readonly { readonly amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
+
 it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its total: $about', async ({ email }) => {
   client.accessToken = undefined
   client.accessToken = (await send(login(email, password))).accessToken
@@ -64,14 +62,38 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
         const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
         const receipt = await createCheckoutOperations(get, { ...args, featureExtensionAction }).price(choice)
-        const { total, partialFeeDiscount = 0, promoCodeAmount = 0, scheduledFee } = receipt
-        const isPaidNow = plan.currentPrice === undefined && scheduledFee === undefined
-        const liveView = featureExtensionAction === 'enable' && plan.liveView ? getPlanFeaturePrice(plan.liveView) : 0
-        const listed = liveView + (isPaidNow ? displayPrice(plan) - partialFeeDiscount - promoCodeAmount : 0)
+        const lines = getReceiptLines({ ...args, featureExtensionAction }, receipt, undefined)
         const description = `${plan.displayName} ${plan.duration} ${featureExtensionAction} ${code}`
-        if (!isSameMoney(listed, total)) differences.push(`${description}: ${listed} isn't ${total}`)
+        const listed = sumOf(lines)
+        if (!isSameMoney(listed, receipt.total)) differences.push(`${description}: ${listed} isn't ${receipt.total}`)
+        // The plan costs what the user has seen in the list of plans.
+        const price = lines.find(({ key }) => key === 'plan')?.amount ?? displayPrice(plan)
+        if (!isSameMoney(price, displayPrice(plan))) differences.push(`${description}: the plan costs ${price}`)
       }
     }
   }
   expect(differences).toEqual([])
+})
+
+it('lists the devices of a bundle with prices that add up to its total', async () => {
+  client.accessToken = undefined
+  client.accessToken = (await send(login(accounts.ranch.email, password))).accessToken
+  const catalogue = await send(getBasicCameraPlans())
+  const cameras = (await send(getCameras()))
+    .filter(({ deviceModel }) => deviceModel === 508)
+    .slice(0, 4)
+    .map(({ physicalDeviceIdentifier: id, deviceType }) => ({ id, modelName: deviceType?.category }) as AppCameraModel)
+  const category = cameras[0]?.modelName ?? ''
+  const plan = getOfferedPlans({ catalogue, category, all: [] }).find(({ plan }) => plan.bundleInfo)
+  if (!plan) throw new Error('There is no bundle')
+  const args = { kind: 'plan', plan, cameras, cameraPlanAction: 'update' } as const
+  for (const code of [undefined, 'SEASON20']) {
+    const codeQuery = { code: code ?? '', planId: plan.id, duration: 1 }
+    const planCode = code ? await send(validatePromoCode(codeQuery, cameras[0]?.id ?? '')) : undefined
+    const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
+    const receipt = await createCheckoutOperations(get, args).price(choice)
+    const lines = getReceiptLines(args, receipt, undefined)
+    expect(lines).toHaveLength(code ? 5 : 4)
+    expect(sumOf(lines)).toBeCloseTo(receipt.total)
+  }
 })

@@ -11,6 +11,8 @@ interface ScheduledPayment {
   /** Only for `partialFee`: the date of the next regular charge. The fee covers the plan until then. */
   readonly endDate?: Temporal.PlainDate | undefined
   readonly amount: number
+  /** The part of `amount` that is for live view. */
+  readonly liveView: number
   /** Whether the amount is charged only once. If false, it's the first of several regular charges. */
   readonly isDeduction: boolean
 }
@@ -60,22 +62,31 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
       type: 'lv',
       date: liveViewDay,
       amount: liveViewPrice,
+      liveView: liveViewPrice,
       isDeduction: hasPromotionDates || isChargedWithFee,
     })
   }
   if (scheduledFeeDate) {
     // If live view is first charged before `scheduledFeeDate`, the next monthly charge for live view is due on
     // `scheduledFeeDate`, together with the fee.
-    const isLiveViewDue = !isAnnual && isAfter(scheduledFeeDate, liveViewDay)
-    const amount = scheduledFee + (isLiveViewDue ? liveViewPrice : 0)
-    payments.push({ type: 'partialFee', date: scheduledFeeDate, endDate: nextPlanDate, amount, isDeduction: true })
+    const liveView = !isAnnual && isAfter(scheduledFeeDate, liveViewDay) ? liveViewPrice : 0
+    payments.push({
+      type: 'partialFee',
+      date: scheduledFeeDate,
+      endDate: nextPlanDate,
+      amount: scheduledFee + liveView,
+      liveView,
+      isDeduction: true,
+    })
   }
-  const regular = displayPrice(card) + (isAnnual ? 0 : liveViewPrice)
+  const isQuoted = !isAnnual && !nextPlanDate
   const quotedAmount = isLiveViewSeparate ? planBillingAmount : nextBillingAmount
+  const liveView = isAnnual || (isQuoted && isLiveViewSeparate) ? 0 : liveViewPrice
   payments.push({
     type: isAnnual ? 'planAnnually' : 'planMonthly',
     date,
-    amount: isAnnual || nextPlanDate ? regular : (quotedAmount ?? 0),
+    amount: isQuoted ? (quotedAmount ?? 0) : displayPrice(card) + liveView,
+    liveView,
     isDeduction: false,
   })
   return payments
@@ -113,6 +124,7 @@ export function getScheduledPayments(input: ScheduleInput): readonly PaymentSche
       ...(payment.type === 'lv' && merged?.type === 'partialFee' && { type: merged.type, endDate: merged.endDate }),
       isDeduction: payment.isDeduction && (merged?.isDeduction ?? true),
       amount,
+      liveView: payment.liveView + (merged?.liveView ?? 0),
       vat: calculateIncludedVat(amount, input.receipt.vatRate),
     })
   }

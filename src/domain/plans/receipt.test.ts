@@ -27,7 +27,7 @@ it('lists a later charge once', () => {
   const receipt = createReceiptFromPaymentSummary(summary(later, { immediatelyPaymentAmount: 0 }))
   expect(receipt).toMatchObject({ total: 0, nextBillingAmount: 8, scheduledFee: 8 })
   expect(String(receipt.nextBillingDate)).toBe('2023-07-23')
-  expect(receipt.proratedFee).toBeUndefined()
+  expect(receipt.isPlanChargedNow).toBe(false)
 })
 
 it('adds up the immediate charges if the total is missing, and rejects a response without any', () => {
@@ -49,7 +49,7 @@ it('shows the immediate charge with its discounts and VAT', () => {
   expect(createReceiptFromPaymentSummary(summary(now, more), code)).toMatchObject({
     total: 8.4,
     totalVatAmount: 1.4,
-    proratedFee: 8.4,
+    isPlanChargedNow: true,
     partialFeeDiscount: 1,
     promoCodeAmount: 2,
   })

@@ -25,8 +25,8 @@ export interface ReceiptData {
   /** Discount by a promo code, and credit for the rest of the current plan; both positive. */
   readonly promoCodeAmount?: number | undefined
   readonly partialFeeDiscount?: number | undefined
-  /** The plan's fee without live view. Only set if this fee is charged now. */
-  readonly proratedFee?: number | undefined
+  /** Whether `total` contains the plan's fee. Otherwise, the plan is charged later or doesn't change. */
+  readonly isPlanChargedNow?: boolean
   readonly nextBillingDate?: Temporal.PlainDate | undefined
   readonly nextBillingAmount?: number | undefined
   readonly nextBillingPriceType?: NextBillingPriceType
@@ -42,16 +42,19 @@ export interface ReceiptData {
   /** When live view is charged next, and its monthly price. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined
-  /** Live view minutes that are included in `liveViewPrice`. */
+  /** Number of live view minutes that the user buys. */
   readonly liveViewMinutes?: number | undefined
   readonly freeMonths: number
 }
 
 /** A later charge that the user agrees to with the purchase. */
-interface UpcomingCharge {
+export interface UpcomingCharge {
   readonly type: NextBillingPriceType
-  readonly date: Temporal.PlainDate
+  /** Undefined if the server doesn't say when the charge is due. */
+  readonly date: Temporal.PlainDate | undefined
   readonly amount: number
+  /** The part of `amount` that is for live view. Only set if the charge is for the plan, too. */
+  readonly includedLiveView: number | undefined
 }
 
 /**
@@ -59,19 +62,25 @@ interface UpcomingCharge {
  * next charge has an entry of its own.
  */
 export function getUpcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
-  const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
+  const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan', liveViewPrice } = receipt
   const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
-  const charges: readonly (readonly [NextBillingPriceType, Temporal.PlainDate | undefined, number | undefined])[] = [
-    [type, nextBillingDate, nextBillingAmount],
-    ['cameraPlan', scheduledFeeDate, scheduledFee],
-    ['cameraPlan', type === 'liveView' ? planBillingDate : undefined, planBillingAmount],
-  ]
-  const upcoming: UpcomingCharge[] = []
-  for (const [type, date, amount] of charges) {
-    const isListed = upcoming.some(charge => date?.equals(charge.date))
-    if (date && amount !== undefined && !isListed) upcoming.push({ type, date, amount })
+  const includedLiveView = type === 'cameraPlanAndLiveView' ? liveViewPrice : undefined
+  const upcoming: UpcomingCharge[] =
+    nextBillingAmount === undefined
+      ? []
+      : [{ type, date: nextBillingDate, amount: nextBillingAmount, includedLiveView }]
+  const planCharges = [
+    [scheduledFeeDate, scheduledFee],
+    [type === 'liveView' ? planBillingDate : undefined, planBillingAmount],
+  ] as const
+  for (const [date, amount] of planCharges) {
+    const isListed = upcoming.some(charge => charge.date && date?.equals(charge.date))
+    if (date && amount !== undefined && !isListed)
+      upcoming.push({ type: 'cameraPlan', date, amount, includedLiveView: undefined })
   }
-  return upcoming.sort((one, other) => Temporal.PlainDate.compare(one.date, other.date))
+  return upcoming.sort((one, other) =>
+    one.date && other.date ? Temporal.PlainDate.compare(one.date, other.date) : Number(!one.date) - Number(!other.date),
+  )
 }
 
 /**
@@ -162,14 +171,15 @@ export function createReceiptFromPaymentSummary(
     promoCode: promoCode?.code,
     promoCodeAmount: promoCode && (promoCodeAmount(promoCode, summary, plan) ?? positive(summary.promoCodeDiscount)),
     devicePaymentDetails: plan.devicePaymentDetails,
-    ...planFee(plan),
+    isPlanChargedNow: plan.billingTrigger === 'immediately',
+    ...laterPlanFee(plan),
   }
 }
 
-/** Returns the plan's fee without live view, charged now or on a later date. */
-function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
+/** Returns the plan's fee without live view, if it's charged on a later date. */
+function laterPlanFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
+  if (plan.billingTrigger === 'immediately') return {}
   const amount = plan.amountVatPriceInfo?.grossAmount ?? plan.amount
-  if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
   // `amount` already includes the discount if the discount is a positive number. A negative number still has to be
@@ -268,7 +278,7 @@ export function createLiveViewReceipt(
     promoCode: freeCode?.code,
     promoCodeAmount: positive(free),
     ...chargeAfterLiveView(plan, getPlanFeaturePrice(regular), category),
-    liveViewPrice: getPlanFeaturePrice(feature),
+    liveViewPrice: getPlanFeaturePrice(regular),
     liveViewMinutes: Math.floor((feature.duration ?? 0) / 60),
     freeMonths: 0,
   }

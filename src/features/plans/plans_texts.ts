@@ -54,9 +54,10 @@ export const plansTexts = defineTexts({
   today: 'Today',
   /** What the next charge is for. */
   next: { cameraPlan: 'Plan', liveView: 'Live view', cameraPlanAndLiveView: 'Plan and live view' },
-  later: (date: string) => `On ${date}`,
+  liveViewIncluded: (price: string) => `incl. ${price} live view`,
   paymentScheduled: 'Upcoming charges',
   scheduled: { planMonthly: 'Every month', planAnnually: 'Every year', lv: 'Live view, every month' },
+  chargedOn: (date: string) => `Charged on ${date}`,
   fromTo: (from: string, to: string) => `${from} to ${to}`,
   confirmed: 'Confirmed',
   paysWith: 'Card',
@@ -65,7 +66,6 @@ export const plansTexts = defineTexts({
   vatIncluded: (vat: string) => `incl. ${vat} VAT`,
   restOfPlan: 'Left from your current plan',
   liveViewEachMonth: 'Live view, every month',
-  liveViewFreeAtFirst: 'Live view, after a free first month',
   promoCode: 'Promo code',
   addPromoCode: 'Add promo code',
   promoCodeOf: (code: string) => `Promo code ${code}`,
@@ -175,7 +175,8 @@ export const plansTexts = defineTexts({
   resultTitle: 'All set',
   paidToday: (amount: string) => `You paid ${amount}.`,
   paidNothing: 'Nothing was charged today.',
-  nextPayment: (what: string, amount: string, date: string) => `${what}: ${amount} on ${date}`,
+  nextPayment: (what: string, amount: string, date: string | undefined) =>
+    `${what}: ${amount} ${date ? `on ${date}` : 'with the next charge'}`,
   startsOnDay: (what: string, date: string) => `${what} starts on ${date}.`,
   startsLater: (date: string) => `It starts on ${date}. Until then you keep your current plan.`,
   formatMemory: {

@@ -5,11 +5,11 @@ import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useObservableValue } from '../../../kernel/state'
 import { type CardModel, getPaymentCardName } from '../../../models/plans/payment_card_model'
-import { calculateIncludedVat, displayPrice } from '../../../models/plans/plan_card'
+import { calculateIncludedVat } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
-import { formatMoney, isSameMoney } from '../../../utils/money'
+import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
 import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { Button, IconButton } from '../../../widgets/touch/button'
@@ -17,6 +17,7 @@ import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '.
 import { plansTexts as texts } from '../plans_texts'
 import { getPlanDowngradeStartDate } from './purchase_names'
 import styles from './receipt.module.css'
+import { getReceiptLines } from './receipt_lines'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import { maxVideoPackageCount, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
@@ -33,6 +34,9 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const { total, totalVatAmount, vatRate } = receipt
   const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
+  const lines = getReceiptLines(args, receipt, liveViewCode)
+  // A single line would only repeat the total, unless it says that live view is added to an unchanged plan.
+  const hasDetails = lines.length > 1 || (lines.length === 1 && args.kind === 'plan' && !receipt.isPlanChargedNow)
   return (
     <>
       <header className={styles.heading}>
@@ -60,14 +64,19 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         <ReceiptRow label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
         </ReceiptRow>
-        {getUpcomingCharges(receipt).map(({ type, date, amount }) => (
-          <ReceiptRow key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDate(date))}>
+        {getUpcomingCharges(receipt).map(({ type, date, amount, includedLiveView }) => (
+          <ReceiptRow
+            key={`${date}`}
+            label={texts.next[type]}
+            sublabel={date ? texts.nextCharge(formatBillingDate(date)) : texts.nextChargeLabel}
+            amountNote={includedLiveView ? texts.liveViewIncluded(money(includedLiveView)) : undefined}
+          >
             {money(amount)}
           </ReceiptRow>
         ))}
         <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
-      <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
+      {hasDetails && <Details lines={lines} money={money} />}
       {args.kind === 'plan' && <PriceNotes args={args} receipt={receipt} />}
       {args.kind === 'plan' && canApplyPromoCodeToPurchase(args) && (
         <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
@@ -144,39 +153,15 @@ export function PaymentCardRow({
 }
 
 interface DetailsProps {
-  readonly args: ReceiptArgumentsModel
-  readonly receipt: ReceiptData
-  /** Whether a promo code pays for the first month of live view. */
-  readonly isLiveViewGift: boolean
+  readonly lines: ReturnType<typeof getReceiptLines>
   readonly money: (amount: number) => string
 }
 
-/** Breakdown of the price. Hidden if there is nothing to show besides the total. */
-function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
-  const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice } = receipt
-  const plan = args.kind === 'plan' ? args.plan : undefined
-  const isFullPrice = plan && isSameMoney(displayPrice(plan), receipt.total)
-  const devices = receipt.devicePaymentDetails ?? []
-  const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'
-  const isSplit = plan !== undefined && receipt.proratedFee !== undefined && !isFullPrice
-  const cameras = args.kind === 'plan' ? args.cameras : []
-  const rows: readonly (readonly [label: string, amount: number | undefined, key?: string])[] = [
-    [plan?.displayName ?? '', isSplit ? displayPrice(plan) : undefined],
-    [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
-    [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
-    [isLiveViewGift ? texts.liveViewFreeAtFirst : texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
-    ...(devices.length > 1 ? devices : []).map(
-      ({ physicalDeviceId: id = '', amount }) =>
-        [cameras.find(camera => camera.id === id)?.name ?? id, amount, id] as const,
-    ),
-  ]
-  const shownRows = rows.flatMap(([label, amount, key = label]) =>
-    amount === undefined ? [] : [{ key, label, amount }],
-  )
-  if (shownRows.length === 0) return null
+/** What today's charge consists of. */
+function Details({ lines, money }: DetailsProps) {
   return (
     <dl className={styles.details}>
-      {shownRows.map(({ key, label, amount }) => (
+      {lines.map(({ key, label, amount }) => (
         <div key={key} className={styles.row}>
           <dt className={text.bodyMedium}>{label}</dt>
           <dd className={text.bodyMedium}>{money(amount)}</dd>

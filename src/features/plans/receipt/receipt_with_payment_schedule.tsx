@@ -1,17 +1,11 @@
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { getScheduledPayments, type PaymentScheduleItem } from '../../../domain/plans/payment_schedule'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import {
-  calculateIncludedVat,
-  displayPrice,
-  getPlanFeaturePrice,
-  getVatMultiplier,
-} from '../../../models/plans/plan_card'
+import { calculateIncludedVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
@@ -22,6 +16,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { hasLiveViewAfterPurchase } from './has_live_view_after_purchase'
 import styles from './receipt.module.css'
 import { canApplyPromoCodeToPurchase, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
+import { getReceiptLines } from './receipt_lines'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import schedule from './receipt_with_payment_schedule.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -37,12 +32,14 @@ interface ScheduledReceiptProps {
 export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
-  const { plan, cameras, featureExtensionAction, currentPlan } = args
-  const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
+  const { plan, cameras } = args
+  const { total, totalVatAmount, vatRate, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
   const end = receipt.planBillingDate ?? startDate
+  const lines = getReceiptLines(args, receipt, liveViewCode)
+  const planLine = lines.find(({ key }) => key === 'plan')
   const partialFee = useRef<HTMLDivElement>(null)
   const charges = useRef<HTMLElement>(null)
   const isPartialPeriod = total > 0 && end !== undefined
@@ -57,24 +54,15 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
           label={plan.displayName}
           sublabel={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
         >
-          {!isCurrentPlan(plan, currentPlan) && money(displayPrice(plan))}
+          {planLine && money(planLine.amount)}
         </ReceiptRow>
-        {featureExtensionAction === 'enable' && plan.liveView && (
-          <ReceiptRow label={texts.withLiveView} sublabel={texts.byMonth}>
-            {money(getPlanFeaturePrice(plan.liveView))}
-          </ReceiptRow>
-        )}
-        {plan.liveView && liveViewCode?.lossValue && (
-          <ReceiptRow label={texts.promoCodeOf(liveViewCode.code ?? '')}>
-            {money(-liveViewCode.lossValue * getVatMultiplier(plan.liveView))}
-          </ReceiptRow>
-        )}
-        {promoCodeAmount !== undefined && (
-          <ReceiptRow label={texts.promoCodeOf(receipt.promoCode ?? '')}>{money(-promoCodeAmount)}</ReceiptRow>
-        )}
-        {partialFeeDiscount !== undefined && (
-          <ReceiptRow label={texts.restOfPlan}>{money(-partialFeeDiscount)}</ReceiptRow>
-        )}
+        {lines
+          .filter(line => line !== planLine)
+          .map(({ key, label, amount }) => (
+            <ReceiptRow key={key} label={label}>
+              {money(amount)}
+            </ReceiptRow>
+          ))}
         <ReceiptRow
           label={texts.today}
           rowRef={partialFee}
@@ -143,7 +131,7 @@ function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
     <section ref={place} className={schedule.schedule} data-testid="subscriptionReceipt_paymentSchedule">
       <h2 className={text.titleMedium}>{texts.paymentScheduled}</h2>
       <ol>
-        {items.map(({ type, date, endDate, isDeduction, amount, vat }) => {
+        {items.map(({ type, date, endDate, isDeduction, amount, liveView, vat }) => {
           const day = formatBillingDate(date)
           const isPartialFee = type === 'partialFee'
           return (
@@ -153,11 +141,16 @@ function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
                   ? texts.fromTo(day, formatBillingDate(endDate ?? getCurrentPhoneDate()))
                   : texts.scheduled[type]}
                 <span className={`${styles.second} ${text.bodyMedium}`}>
-                  {isDeduction ? texts.later(day) : texts.startsOn(day)}
+                  {isDeduction ? texts.chargedOn(day) : texts.startsOn(day)}
                 </span>
               </span>
               <span className={text.bodyLarge}>
                 {money(amount)}
+                {type !== 'lv' && liveView > 0 && (
+                  <span className={`${styles.second} ${text.bodySmall}`}>
+                    {texts.liveViewIncluded(money(liveView))}
+                  </span>
+                )}
                 {vat !== undefined && (
                   <span className={`${styles.second} ${text.bodySmall}`}>{texts.vatIncluded(money(vat))}</span>
                 )}

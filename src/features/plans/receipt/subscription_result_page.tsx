@@ -63,9 +63,10 @@ export default function SubscriptionResultPage({
   const startsOn = getPlanDowngradeStartDate(receipt, price)
   const starts = startsOn && texts.startsLater(formatBillingDate(startsOn))
   const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
-  const charges = getUpcomingCharges(price).map(({ type, date, amount }) =>
-    texts.nextPayment(texts.next[type], money(amount), formatBillingDate(date)),
-  )
+  const charges = getUpcomingCharges(price).map(({ type, date, amount, includedLiveView }) => {
+    const charge = texts.nextPayment(texts.next[type], money(amount), date && formatBillingDate(date))
+    return includedLiveView ? `${charge}, ${texts.liveViewIncluded(money(includedLiveView))}` : charge
+  })
   return (
     <PlanChangeSuccessView
       title={texts.resultTitle}
