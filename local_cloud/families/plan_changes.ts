@@ -28,7 +28,7 @@ interface PlanRequest {
  */
 function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): PlanChange['feature'] {
   if (requestedSeconds === undefined) return undefined
-  if (!plan?.liveSeconds) return 'LiveView'
+  if (!plan?.hasLiveView) return 'LiveView'
   return requestedSeconds > plan.liveSeconds ? 'LiveViewRenewal' : undefined
 }
 

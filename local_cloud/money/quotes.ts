@@ -52,7 +52,7 @@ const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
 export function positionOnPlan(call: UserCall, basicId: number, device?: Device): number {
   if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
   const others = devicesOf(call.user, call.cloud.world.devices).filter(
-    each => each !== device && isOwnedBy(each, call.user) && each.plan?.basicId === basicId,
+    each => each !== device && isOwnedBy(each, call.user) && each.plan?.basicId === basicId && !isPaused(each.plan),
   )
   return others.length + 1
 }

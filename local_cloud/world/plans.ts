@@ -85,8 +85,9 @@ export function planFor(
     cardId: undefined,
     photosUsed: used,
     photosLeft: limit === null ? null : limit - used,
-    hasLiveView,
-    liveSeconds: hasLiveView ? liveViewSeconds : 0,
+    // Live view ends when a plan is paused. The owner can add it again when the plan resumes.
+    hasLiveView: hasLiveView && !isLapsed,
+    liveSeconds: hasLiveView && !isLapsed ? liveViewSeconds : 0,
     liveSecondsUsed: traits.has('few live minutes') ? liveViewSeconds - 240 : Math.floor(random() * 4000),
     additionalVideos: 0,
     promoCodes: [],
@@ -100,12 +101,13 @@ export function countSent(plan: Plan, photos = 1): void {
 }
 
 /**
- * Sets the position of each device among the owner's devices on the same plan. The price can depend on this position:
- * the second device can be cheaper than the first.
+ * Sets the position of each device among the owner's devices on the same plan, leaving out paused plans. The price can
+ * depend on this position: the second device can be cheaper than the first.
  */
 export function numberPlans(plans: readonly Plan[]): void {
   const counts = new Map<number, number>()
-  for (const plan of plans.toSorted((one, other) => one.since - other.since)) {
+  const running = plans.filter(({ status }) => status !== 'Reactivation')
+  for (const plan of running.toSorted((one, other) => one.since - other.since)) {
     plan.place = (counts.get(plan.basicId) ?? 0) + 1
     counts.set(plan.basicId, plan.place)
   }

@@ -23,6 +23,15 @@ it.each([
   ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
 ])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {
   const plan = CameraPlanModel.parse({ basicPlan, cameraPlan, ...more })
-  expect(getLiveViewStatusAndActions(plan, true, now)?.actions).toEqual(actions)
-  expect(getLiveViewStatusAndActions(plan, false, now)?.actions).toEqual([])
+  expect(getLiveViewStatusAndActions(plan, { canChange: true, isSupported: true }, now)?.actions).toEqual(actions)
+  expect(getLiveViewStatusAndActions(plan, { canChange: false, isSupported: true }, now)?.actions).toEqual([])
+})
+
+it('lets the user end live view that a camera without live view pays for, even with no minutes left', () => {
+  const actionsOf = (more: object) => {
+    const plan = CameraPlanModel.parse({ basicPlan, cameraPlan: {}, ...more })
+    return getLiveViewStatusAndActions(plan, { canChange: true, isSupported: false }, now)?.actions
+  }
+  expect(actionsOf({ ...running, liveViewDurationUsed: 1200 })).toEqual(['remove'])
+  expect(actionsOf(stopped)).toBeUndefined()
 })

@@ -10,6 +10,13 @@ const lowSeconds = 600
 /** `resume`: live view was canceled, but is paid until the end of the billing period. */
 export type LiveViewSubscriptionAction = 'add' | 'renew' | 'resume' | 'remove'
 
+interface LiveViewPermissions {
+  /** Whether the user may change the device's plan. */
+  readonly canChange: boolean
+  /** Whether the device has live view. If it doesn't, the user can only end live view that came with another plan. */
+  readonly isSupported: boolean
+}
+
 interface LiveViewStatusAndActions {
   /** Remaining live view time. Undefined if there is none to show. */
   readonly secondsLeft: number | undefined
@@ -18,20 +25,25 @@ interface LiveViewStatusAndActions {
 }
 
 /**
- * Returns a device's remaining live view minutes, and what its owner can do, such as buy more. Undefined if the plan
- * has no live view.
+ * Returns a device's remaining live view minutes, and what its owner can do, such as buy more. Undefined if there
+ * is nothing to show about live view.
  */
 export function getLiveViewStatusAndActions(
   plan: CameraPlanModel,
-  canChange: boolean,
+  { canChange, isSupported }: LiveViewPermissions,
   now = Date.now(),
 ): LiveViewStatusAndActions | undefined {
+  const allowed = (...actions: LiveViewSubscriptionAction[]) => (canChange ? actions : [])
+  if (!isSupported) {
+    return hasLiveViewFeature(plan)
+      ? { secondsLeft: undefined, isCanceled: false, actions: allowed('remove') }
+      : undefined
+  }
   const isOffered = liveViewFeature(plan.basicPlan) !== undefined
   if (!isOffered && !plan.liveViewEnabled) return undefined
   const { status, expirationDate = 0 } = plan.cameraPlan ?? {}
   const left = getPlanLiveViewSecondsLeft(plan)
   const isRunning = plan.liveViewEnabled === true && (hasLiveViewFeature(plan) || !isOffered)
-  const allowed = (...actions: LiveViewSubscriptionAction[]) => (canChange ? actions : [])
   if (isRunning) {
     const renewal = left <= lowSeconds ? allowed('renew') : []
     const removal = isOffered && left > 0 ? allowed('remove') : []

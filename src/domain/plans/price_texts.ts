@@ -2,11 +2,14 @@ import { defineTexts } from '../../kernel/texts'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { displayPrice, type PlanCardModel } from '../../models/plans/plan_card'
 import { formatMoney } from '../../utils/money'
+import { getMonthlyLiveViewPrice } from './plan_price_and_status'
 
 export const priceTexts = defineTexts({
   free: 'Free',
   aMonth: (price: string) => `${price} a month`,
   aYear: (price: string) => `${price} a year`,
+  andLiveView: (price: string) => `, live view ${price}`,
+  andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
 })
 
 /** Price of a device's current plan: "$15 a month", "$48 a year". */
@@ -16,6 +19,16 @@ export function getPlanPriceText({ currencyCode, cameraPlan }: CameraPlanModel, 
   const { duration = 1 } = cameraPlan ?? {}
   // Other billing periods aren't sold anymore and have no text.
   return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
+}
+
+/**
+ * Like `getPlanPriceText`, followed by the price of the device's live view, if it has any: "$15 a month, live view $5".
+ */
+export function getPlanAndLiveViewPriceText(plan: CameraPlanModel, price: number): string {
+  const liveView = getMonthlyLiveViewPrice(plan)
+  if (liveView === undefined) return getPlanPriceText(plan, price)
+  const andLiveView = plan.cameraPlan?.duration === 1 ? priceTexts.andLiveView : priceTexts.andLiveViewMonthly
+  return getPlanPriceText(plan, price) + andLiveView(formatMoney(liveView, plan.currencyCode))
 }
 
 /** Like `getPlanPriceText`, for a plan that the user can buy. */

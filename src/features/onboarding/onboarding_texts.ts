@@ -213,7 +213,8 @@ export const onboardingTexts = defineTexts({
     failed: 'The plan didn’t load',
     none: 'No plan to move',
     from: (device: string) => `from ${device}`,
-    withLiveView: 'with live view',
+    noLiveView: (device: string) =>
+      `${device} has no live view. After the move, you can end it where you see the plan.`,
     course: {
       runs: (date: string) => `The next charge is on ${date}.`,
       changes: (date: string) => `It changes to another plan on ${date}.`,

@@ -291,8 +291,6 @@ export const plansTexts = defineTexts({
 
   plansTitle: 'Plans',
   filterByDeviceId: 'Filter by device ID',
-  andLiveView: (price: string) => `, live view ${price}`,
-  andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
   nextCharge: (date: string) => `Next charge on ${date}`,
   deviceCount: (count: number) => pluralizeWithCount(count, 'device', 'devices'),
   noDevices: 'No devices yet',
@@ -355,6 +353,7 @@ export const plansTexts = defineTexts({
   liveMinutesLeft: 'Live minutes left',
   liveMinutesFor: (price: string) => `Live minutes left · ${price} a month`,
   noLiveView: 'No live view',
+  unusableLiveView: 'The plan has live view, this camera doesn’t',
   liveViewGivenUp: 'Live view ends after this month',
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },
   removeLiveView: {

@@ -9,13 +9,14 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getLiveViewStatusAndActions } from '../../../domain/plans/live_view_status'
 import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
-import { getPlanPriceText } from '../../../domain/plans/price_texts'
+import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { buildPlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
@@ -107,7 +108,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
-    if (!getLiveViewStatusAndActions(plan, true)?.actions.includes('add')) return
+    if (!getLiveViewStatusAndActions(plan, { canChange: true, isSupported: true })?.actions.includes('add')) return
     await openLiveViewOffer(router, camera)
   }
   const open = async (action: PlanChangePageArgs['action']) => {
@@ -203,7 +204,11 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
               <h2 className={text.headlineSmall}>{plan?.basicPlan?.displayName ?? texts.none}</h2>
               <p className={text.bodyMedium}>{texts.from(oldName)}</p>
               {plan && (
-                <OldPlan plan={plan} category={local.cameras.find(oldDevice)?.modelName ?? activation.category} />
+                <OldPlan
+                  plan={plan}
+                  category={local.cameras.find(oldDevice)?.modelName ?? activation.category}
+                  newDevice={activation}
+                />
               )}
             </section>
           </div>
@@ -216,23 +221,24 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
 interface OldPlanProps {
   readonly plan: CameraPlanModel
   readonly category: string
+  readonly newDevice: ActivationModel
 }
 
 /** Shows the price, status and payment card of the old plan. Moving the plan doesn't change them. */
-function OldPlan({ plan, category }: OldPlanProps) {
+function OldPlan({ plan, category, newDevice }: OldPlanProps) {
   const price = getBillingPeriodPrice(plan, category)
-  const cost = price !== undefined && getPlanPriceText(plan, price)
   const { kind, day } = getPlanRenewalStatus(plan)
   const courseText = texts.course[kind]
   const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDate(day))
   const card = plan.cameraPlan?.cardInfo
   return (
     <>
-      <p className={text.titleMedium}>
-        {[cost, hasLiveViewFeature(plan) && texts.withLiveView].filter(Boolean).join(', ')}
-      </p>
+      {price !== undefined && <p className={text.titleMedium}>{getPlanAndLiveViewPriceText(plan, price)}</p>}
       {course && <p className={text.bodyMedium}>{course}</p>}
       {card && <PaymentCardLabel card={card} />}
+      {hasLiveViewFeature(plan) && !supportsLiveView(newDevice.model) && (
+        <p className={text.bodyMedium}>{texts.noLiveView(newDevice.deviceName)}</p>
+      )}
     </>
   )
 }

@@ -24,11 +24,16 @@ interface LiveViewPlanProps {
   readonly plan: CameraPlanModel
 }
 
-/** Remaining live view minutes, and the actions for live view. */
+/**
+ * Remaining live view minutes, and the actions for live view. Also shown for a camera without live view if its plan
+ * pays for it, as after a replacement.
+ */
 export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
   const act = useLiveViewActions(camera, plan)
-  const offer = getLiveViewStatusAndActions(plan, hasPermission(camera, 'changeSubscription'))
-  if (!offer || !supportsLiveView(camera.model)) return null
+  const isSupported = supportsLiveView(camera.model)
+  const canChange = hasPermission(camera, 'changeSubscription')
+  const offer = getLiveViewStatusAndActions(plan, { canChange, isSupported })
+  if (!offer) return null
   const feature = liveViewFeature(plan.basicPlan)
   const all = plan.liveViewDuration ?? 0
   const { secondsLeft, isCanceled, actions } = offer
@@ -47,7 +52,9 @@ export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
         />
       ) : (
         <p className={styles.words}>
-          <span className={text.bodyLarge}>{isCanceled ? texts.liveViewGivenUp : texts.noLiveView}</span>
+          <span className={text.bodyLarge}>
+            {!isSupported ? texts.unusableLiveView : isCanceled ? texts.liveViewGivenUp : texts.noLiveView}
+          </span>
           {feature && (
             <span className={`${styles.second} ${text.bodyMedium}`}>
               {formatLiveViewPrice(feature, plan.currencyCode)}

@@ -11,10 +11,9 @@ import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payme
 import {
   getAmountDueOnDate,
   getBillingPeriodPrice,
-  getMonthlyLiveViewPrice,
   getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
-import { getPlanPriceText } from '../../../domain/plans/price_texts'
+import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -172,10 +171,7 @@ function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCame
     return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDate(resumesOn)) : texts.paused}`
   if (kind === 'pauses' && day) return `${name} · ${texts.pausesOn(formatBillingDate(day))}`
   if (price === undefined) return name
-  const liveView = getMonthlyLiveViewPrice(plan)
-  const andLiveView = plan.cameraPlan?.duration === 1 ? texts.andLiveView : texts.andLiveViewMonthly
-  const liveViewText = liveView === undefined ? '' : andLiveView(formatMoney(liveView, plan.currencyCode))
-  return `${name} · ${getPlanPriceText(plan, price)}${liveViewText}`
+  return `${name} · ${getPlanAndLiveViewPriceText(plan, price)}`
 }
 
 interface NextChargeProps {

@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
-import { getPlanPriceText } from '../../../domain/plans/price_texts'
+import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -116,7 +116,10 @@ export class CameraPlanActionsBloc {
     const price = getBillingPeriodPrice(plan, modelName)
     const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: title(name),
-      message: message(day ? formatBillingDate(day) : texts.soon, price ? getPlanPriceText(plan, price) : undefined),
+      message: message(
+        day ? formatBillingDate(day) : texts.soon,
+        price === undefined ? undefined : getPlanAndLiveViewPriceText(plan, price),
+      ),
       action,
       decline,
     })
