@@ -73,7 +73,7 @@ export const onboardingTexts = defineTexts({
     none: 'No camera to replace',
     failed: 'Your cameras didn’t load',
     mismatch: 'Replace another model?',
-    mismatchMessage: 'These two are different models. Settings that the new one doesn’t have are left out.',
+    mismatchMessage: 'These two are different models. Some settings may differ on the new one. Check them afterwards.',
     action: 'Replace',
   },
 
@@ -262,6 +262,7 @@ export const onboardingTexts = defineTexts({
       onTheWay: 'You can leave this page. It continues on its own.',
       failed: 'Not everything was moved.',
       done: 'Everything was moved.',
+      doneToOtherModel: 'Moved. Some settings may differ, since it’s another model. Check them.',
     },
     settings: 'Settings',
     location: 'Location',
@@ -275,6 +276,7 @@ export const onboardingTexts = defineTexts({
     mediaFailed: 'They’re still on the old device. Support can help.',
     onTheWay: 'On the way',
     isThere: 'Moved',
+    checkSettings: 'Moved as far as possible',
     notThere: 'Not moved',
   },
   subscription: {

@@ -116,12 +116,15 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const results = Object.values(parts)
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
+  const old = cameras.find(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier ?? '')
+  // Settings whose possible values aren't known for the new model aren't copied.
+  const isOtherModel = old !== undefined && old.model !== camera.model
   const renderPart = (name: CopiedDeviceDataKind, icon: typeof MapPin, more?: ReactNode) => (
     <DeviceSetupStepCard
       icon={icon}
       title={texts[name]}
       isDone={parts[name] === true}
-      statusText={stateText(parts[name])}
+      statusText={name === 'settings' && parts.settings && isOtherModel ? texts.checkSettings : stateText(parts[name])}
     >
       {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
@@ -131,7 +134,6 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       {more}
     </DeviceSetupStepCard>
   )
-  const old = cameras.find(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
       title={texts.title}
@@ -145,7 +147,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
         <CameraSeriesIconWidget model={camera.model} {...(badge && { badge })} />
         <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
         <p className={`${styles.tip} ${text.bodyMedium}`} role="status">
-          {texts.course[progress]}
+          {texts.course[progress === 'done' && isOtherModel ? 'doneToOtherModel' : progress]}
         </p>
         {renderPart(
           'settings',
