@@ -1,6 +1,7 @@
 import { cameraGroupsTableName, camerasTableName } from '../domain/devices/stored_on_phone/device_table_names'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features/sign_in/sign_in_routes'
+import { preloadPage } from '../kernel/route'
 import { Router } from '../kernel/router'
 import type { DependencyScope } from '../kernel/scope'
 import { SynchronousStorage } from '../platform/synchronous_storage'
@@ -18,8 +19,7 @@ export function prefetchFirstAppPage(root: DependencyScope): void {
     if (lowest) places.set(lastPlaceKey, lowest.route === homeLayoutRoute ? 'home' : undefined)
   })
   if (wasAtHome) for (const box of [cameraGroupsTableName, camerasTableName]) root.get(KeyValueStore).readAhead(box)
-  // Ignore errors here: if a page's code couldn't be loaded, it's loaded again when the page opens.
-  for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) void page.load().catch(() => {})
+  for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
 }
 
 /** Opens the first page. The launch screen stays visible until that page has content. */

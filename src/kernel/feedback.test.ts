@@ -140,6 +140,16 @@ it('shows the same message only once within three seconds, even for different er
   vi.useRealTimers()
 })
 
+it('adds an error to a message that stays during work', async () => {
+  const { feedback } = make('offline')
+  feedback.showMessage('30 videos added.', { type: 'successful', staysDuringWork: true })
+  await feedback.change(Promise.reject(new Error('no')), { done: 'Requested.', failed: 'Not requested.' })
+  expect(feedback.message.value?.text).toBe(`30 videos added. ${commonTexts.noInternetConnectionError}`)
+  feedback.clearMessage()
+  feedback.showMessage('Not requested.', { type: 'error', force: true })
+  expect(feedback.message.value?.text).toBe('Not requested.')
+})
+
 it('removes a message when the user retries, and shows it again after another failure', async () => {
   const { feedback } = make()
   feedback.showMessage('This failed')

@@ -74,7 +74,10 @@ export interface ToastMessageOptions {
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: ToastMessageAction
-  /** Keeps the message visible while a progress indicator is shown. By default, the indicator hides it. */
+  /**
+   * Keeps the message visible while a progress indicator is shown. By default, the indicator hides it. If the work
+   * fails, the error is added to this message instead of replacing it.
+   */
   readonly staysDuringWork?: boolean
 }
 
@@ -232,7 +235,9 @@ export class Feedback {
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
     const fittingAction = action && message.text === wanted && { action }
-    this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, staysDuringWork })
+    const previous = this.#message.value
+    const text = previous?.staysDuringWork && type !== 'successful' ? `${previous.text} ${message.text}` : message.text
+    this.#message.next({ id: ++this.#lastId, ...message, text, ...fittingAction, staysDuringWork })
   }
 
   /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */

@@ -56,6 +56,14 @@ export function defineRoute<Argument = void, Result = void>(
   return { kind: 'page', path, load: once(load), ...look }
 }
 
+/**
+ * Loads the code of a page before it's needed, so that it opens even if the connection is lost until then. Ignores
+ * failures: the page loads again when it opens.
+ */
+export function preloadPage({ load }: { readonly load: () => Promise<unknown> }): void {
+  load().catch(() => {})
+}
+
 export function defineLayoutRoute(path: string, load: LayoutRoute['load']): LayoutRoute {
   return { kind: 'shell', path, load: once(load) }
 }

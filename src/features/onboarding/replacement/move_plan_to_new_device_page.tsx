@@ -13,7 +13,7 @@ import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
-import type { PageProps } from '../../../kernel/route'
+import { type PageProps, preloadPage } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
@@ -70,7 +70,10 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const oldPlan = useObservableValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
-  useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
+  useEffect(() => {
+    void plans.load(oldDevice)
+    preloadPage(deviceReplacementProgressRoute)
+  }, [plans, oldDevice])
   useOnPageOpen(() => {
     analytics.begin(activation)
     analytics.track('Import Plan')

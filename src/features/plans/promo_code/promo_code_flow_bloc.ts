@@ -7,6 +7,7 @@ import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
+import { preloadPage } from '../../../kernel/route'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
@@ -44,6 +45,7 @@ export class PromoCodeFlowBloc {
     const { camera, plan } = this.args
     const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
     if (planId === undefined || duration === undefined) return
+    preloadPage(promoCodeResultRoute)
     const feedback = this.get(Feedback)
     if (this.get(CloudProvider).isDemoMode) {
       return feedback.showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })

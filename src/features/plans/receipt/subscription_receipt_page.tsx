@@ -1,7 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../../kernel/page_context'
-import type { PageProps } from '../../../kernel/route'
+import { type PageProps, preloadPage } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
@@ -9,7 +9,12 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
-import type { PlanPurchasePageResult, ReceiptArgumentsModel } from '../plans_routes'
+import {
+  type PlanPurchasePageResult,
+  paymentErrorRoute,
+  type ReceiptArgumentsModel,
+  subscriptionResultRoute,
+} from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PaymentProgressView } from './payment_progress_view'
 import styles from './receipt.module.css'
@@ -33,6 +38,11 @@ export default function SubscriptionReceiptPage({
   usePageLeaveGuard(() => !isPaying)
   useOnPageOpen(() => void bloc.load())
   useEffect(() => void flow.finishPendingPurchase(), [flow])
+  const hasPrice = receipt.data !== undefined
+  // If the connection drops during the payment, the user still has to see the result.
+  useEffect(() => {
+    if (hasPrice) for (const route of [subscriptionResultRoute, paymentErrorRoute]) preloadPage(route)
+  }, [hasPrice])
   const { blockedReason } = flow
   useEffect(() => {
     if (blockedReason === 'notAllowed') flow.trackNotAllowed()
