@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
-import { getOfferedPlans, getPreselectedPlan, isPlanUpgrade } from './offered_plans'
+import { getOfferedPlans, getPreselectedPlan, hasSmallerPlan, isPlanUpgrade } from './offered_plans'
 
 const price = (duration: number, amount: number, more = {}) => ({
   duration,
@@ -34,6 +34,12 @@ it('offers the current plan and those that it can be changed to', () => {
   expect(
     getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: on(basic(9, [price(1, 1)]), 1), all: [] }),
   ).toEqual([])
+})
+
+it('doesn’t call another billing period of the same plan smaller', () => {
+  expect(hasSmallerPlan(on(currentPlan, 1))).toBe(true)
+  const yearly = { subscriptionId: 4, duration: 1, transition: 'Downgrade' }
+  expect(hasSmallerPlan(on(basic(4, [price(12, 8, { transitions: [yearly] })]), 12))).toBe(false)
 })
 
 it('offers all plans to a device without one', () => {

@@ -79,6 +79,15 @@ export function isPlanUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel 
   return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
 }
 
+/** Whether the device can switch to a smaller plan than its current one. Ignores other billing periods of this plan. */
+export function hasSmallerPlan({ basicPlan, cameraPlan }: CameraPlanModel): boolean {
+  const transitions = basicPlan?.prices.find(price => price.transitions?.length)?.transitions ?? []
+  return transitions.some(
+    ({ subscriptionId, transition }) =>
+      transition === 'downgrade' && subscriptionId !== cameraPlan?.basicSubscriptionId,
+  )
+}
+
 /** Whether the device can switch to the plan. False for bundles that accept no more devices. */
 export const canSelectPlan = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
   !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false

@@ -21,7 +21,7 @@ export const plansTexts = defineTexts({
   savingCard: 'Saving your card…',
   paymentAddCard: {
     title: 'Add a payment card?',
-    message: 'You’ll see the price before anything is charged.',
+    message: 'Nothing is charged yet.',
     action: 'Add card',
   },
   paymentUpdateCard: {
@@ -243,7 +243,11 @@ export const plansTexts = defineTexts({
   actionNext: 'Next',
   recalculation: {
     title: 'Prices of other devices may change',
-    message: 'Devices on this plan share their discounts. You’ll see the new prices on your next bill.',
+    message: 'Devices on the same plan share a discount. You’ll see the new prices on your next bill.',
+  },
+  othersMayCostMore: {
+    pause: 'Your other devices on this plan may cost more until it starts again.',
+    removal: 'Your other devices on this plan may cost more.',
   },
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
 
@@ -434,10 +438,11 @@ export const plansTexts = defineTexts({
   removeIsFinal: 'You can’t get any of this back.',
   savePhotosFirst: 'Save the photos you want to keep to your phone first.',
   removeInsteadTitle: 'Too expensive?',
-  /** Alternatives to removing a device. Only cameras have a smaller plan to which the user can switch. */
+  /** Alternatives to removing a device, depending on what is possible. */
   removeInstead: {
-    camera: 'A smaller plan keeps everything, and so does a pause.',
-    other: 'A pause keeps everything, and nothing is charged while it lasts.',
+    smallerPlanOrPause: 'A smaller plan keeps everything, and so does a pause.',
+    smallerPlan: 'A smaller plan keeps everything.',
+    pause: 'A pause keeps everything, and nothing is charged while it lasts.',
   },
   remove: {
     camera: {

@@ -90,7 +90,9 @@ export class SubscriptionBloc {
     try {
       const participations = await this.get(CloudProvider).send(getEventParticipation(id))
       const plan = { planId: card.id, months: monthsByPlanDuration[card.duration], featureId: card.liveView?.featureId }
-      return findAutomaticPromoCodes(participations, plan).plan !== undefined
+      const code = findAutomaticPromoCodes(participations, plan).plan
+      // A code for free live view makes no plan better than the others.
+      return code !== undefined && code.benefit.benefitType !== 'freeOfChargeFeature'
     } catch (error) {
       if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error
       return false

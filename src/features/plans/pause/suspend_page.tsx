@@ -130,7 +130,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
             {texts.pauseAbout[deviceTypeOf(camera.model)]}
             {pause.kind === 'new' &&
               hasMultiDeviceDiscount(plan, camera.modelName ?? '') &&
-              ` ${texts.recalculation.message}`}
+              ` ${texts.othersMayCostMore.pause}`}
           </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
             {pauseLengthsInMonths.map(option => (

@@ -6,6 +6,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { hasSmallerPlan } from '../../../domain/plans/offered_plans'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
@@ -42,7 +43,8 @@ export default function RemoveCameraPage({
   const [isRemoving, setIsRemoving] = useState(false)
   const kind = deviceTypeOf(camera.model)
   const kindTexts = texts.remove[kind]
-  const hasSmallerPlans = kind === 'camera'
+  // Without a signal, the plan may be unknown. The page that opens then tells whether there is a smaller one.
+  const hasSmallerPlans = kind === 'camera' && (!plan || hasSmallerPlan(plan))
   const canPause = actions.isRunning && !actions.isOnTrial
   const visit = useOnPageAbandoned(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
 
@@ -106,13 +108,15 @@ export default function RemoveCameraPage({
         </p>
         {kind === 'camera' && <p className={text.bodyLarge}>{texts.savePhotosFirst}</p>}
         {hasMultiDeviceDiscount(plan, camera.modelName ?? '') && (
-          <p className={text.bodyMedium}>{texts.recalculation.message}</p>
+          <p className={text.bodyMedium}>{texts.othersMayCostMore.removal}</p>
         )}
       </section>
       {camera.hasSubscription && (hasSmallerPlans || canPause) && (
         <section className={styles.part}>
           <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
-          <p className={text.bodyLarge}>{texts.removeInstead[hasSmallerPlans ? 'camera' : 'other']}</p>
+          <p className={text.bodyLarge}>
+            {texts.removeInstead[!hasSmallerPlans ? 'pause' : canPause ? 'smallerPlanOrPause' : 'smallerPlan']}
+          </p>
           <div className={styles.ways}>
             {hasSmallerPlans && (
               <Button look="outlined" onClick={() => void router.push(planChangeRoute, { camera, action: 'update' })}>
