@@ -37,12 +37,6 @@ export const describeHowDeviceSetupStarted = (device: ActivationModel | undefine
 
 export const formatPlanNameForAnalytics = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
 
-interface ProblemPage {
-  /** Whether the page belongs to the new onboarding flow, which only cameras have. */
-  readonly isNewPage: boolean
-  readonly isReactivation: boolean
-}
-
 /**
  * Purchase steps for which the old onboarding flow sends the same analytics event as a purchase outside of
  * onboarding. For some of these steps, it also sends an additional onboarding event.
@@ -115,16 +109,21 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
     this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
   }
 
-  /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
+  /** Tracks that the device works. The new onboarding flow has no special event for a SIM card that works again. */
+  trackActivated(isReactivation: boolean): void {
+    this.track('registered')
+    if (isReactivation && !this.#isNewFlow) this.#trackReactivation('Reactivate_Success')
+  }
+
+  /**
+   * Tracks that the activation has stopped because of a problem, and what the user does about it. `isNewPage`: whether
+   * the page belongs to the new onboarding flow, which only cameras have.
+   */
   trackProblem(
     problem: DeviceActivationFailureReason,
     step: ActivationFailureEventNameSuffix,
-    { isNewPage, isReactivation }: ProblemPage,
+    isNewPage: boolean,
   ): void {
-    if (step === '_Ok' && isReactivation && !isNewPage) {
-      this.#trackReactivation('Reactivate_Success')
-      return
-    }
     const names = getActivationFailureEventNames(problem, step, isNewPage)
     const isNewName = this.#isNewFlow && names.now !== undefined
     const isAnswer = step !== '' && step !== '_Try Again'

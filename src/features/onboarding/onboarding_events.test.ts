@@ -61,6 +61,20 @@ test('event names for problems contain the problem on new pages, and the button 
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 
+test('a SIM card that works again has an additional event in the old flow', () => {
+  const eventsOf = (isReactivation: boolean, isNewFlow: boolean) => {
+    const track = vi.fn()
+    const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
+    const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, flags)
+    analytics.begin(continued)
+    analytics.trackActivated(isReactivation)
+    return track.mock.calls.map(([name]) => name)
+  }
+  expect(eventsOf(true, false)).toEqual(['Continue Activation_Device Registered', 'Reactivate_Success'])
+  expect(eventsOf(false, false)).toEqual(['Continue Activation_Device Registered'])
+  expect(eventsOf(true, true)).toEqual(['Device Activation_Successful'])
+})
+
 const shape = { 'IMEI Number': device.imei, 'Device Type': 'Non 360 degree' }
 const kind = { 'IMEI Number': device.imei, 'Device Type': 'non-360 camera' }
 const asNew = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
@@ -71,9 +85,9 @@ const replacing: ActivationModel = {
 }
 type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: DeviceActivationFailureReason, step: ActivationFailureEventNameSuffix, isReactivation = false): TrackCall =>
+  (of: DeviceActivationFailureReason, step: ActivationFailureEventNameSuffix, isNewPage = true): TrackCall =>
   analytics =>
-    analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
+    analytics.trackProblem(of, step, isNewPage)
 const hidden =
   (event: ActivationEvent, isReactivation = false): TrackCall =>
   analytics =>
@@ -91,7 +105,13 @@ test.each<[ActivationModel, boolean, TrackCall, string, object]>([
   ],
   [replacing, true, hidden('cameraActivation'), 'Carrier Activation Successful_Hide', { ...shape, ...asNew }],
   [continued, false, hidden('currentStateCheck', true), 'Reactivate_Hide', { Source: 'Device Card' }],
-  [continued, false, problem('cameraAddedToUser', '_Ok', true), 'Reactivate_Success', { Source: 'Device Card' }],
+  [
+    typed,
+    false,
+    problem('cameraAddedToAnotherUser', '_Contact Support_Cancel', false),
+    'Scan QR Device Onboarding_Carrier Activation _Device Linked to Another Account Error_Customer Support_Cancel',
+    shape,
+  ],
   [
     scanned,
     false,

@@ -260,6 +260,8 @@ const scannedProblems: Partial<Record<ActivationFailureEventNameSuffix, string>>
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
+const linkedSupportCancelled = `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Cancel`
+
 /**
  * Returns the names of the analytics event for a failed activation, or for the user's reaction to it. `isNewPage` is
  * true if the device is set up in the new onboarding flow, which only exists for cameras.
@@ -281,8 +283,10 @@ export function getActivationFailureEventNames(
   const isTracked = step !== '' || newName !== 'Carrier Activation_Failed'
   if (isNewPage && newName && isTracked) return sameName(`${newName}${step}`)
   const scanned = scannedProblems[step]
+  const isLinked = problem === 'cameraAddedToAnotherUser' && step === '_Contact Support_Cancel'
   return {
     ...(scanned && { scanned }),
+    ...(isLinked && { scanned: linkedSupportCancelled, typed: linkedSupportCancelled }),
     ...(step !== '_Contact Support_Email' && { resumed: `*_Device Registration Failed${step}` }),
   }
 }

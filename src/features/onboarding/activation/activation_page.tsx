@@ -86,12 +86,12 @@ export default function ActivationPage({
     analytics.begin(activation)
     bloc.begin()
   }, [bloc, analytics, activation])
-  useActivationTracking(activation, event)
+  useActivationTracking(activation, event, isReactivation)
   const trackProblem = useCallback(
     (step: ActivationFailureEventNameSuffix) => {
-      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
+      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, isNewFlow)
     },
-    [event, isSimDone, analytics, isNewFlow, isReactivation],
+    [event, isSimDone, analytics, isNewFlow],
   )
   useEffect(() => trackProblem(''), [trackProblem])
   usePageLeaveGuard(result => {
@@ -153,7 +153,7 @@ export default function ActivationPage({
 }
 
 /** Sends the analytics events of the activation, once for each step. */
-function useActivationTracking(activation: ActivationModel, event: ActivationEvent): void {
+function useActivationTracking(activation: ActivationModel, event: ActivationEvent, isReactivation: boolean): void {
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const generalAnalytics = useDependency(AnalyticsUseCase)
   const lastTracked = useRef<ActivationEvent>(undefined)
@@ -168,7 +168,7 @@ function useActivationTracking(activation: ActivationModel, event: ActivationEve
     if (event === 'cameraAwaiting') analytics.track('activation')
     if (event !== 'complete') return
     generalAnalytics.renewUser()
-    analytics.track('registered')
+    analytics.trackActivated(isReactivation)
     generalAnalytics.track('camera_added', {
       camera_brand: '',
       camera_sw_version: '',
@@ -176,5 +176,5 @@ function useActivationTracking(activation: ActivationModel, event: ActivationEve
       camera_model: activation.category,
       camera_imei: activation.physicalDeviceIdentifier,
     })
-  }, [event, analytics, generalAnalytics, activation])
+  }, [event, analytics, generalAnalytics, activation, isReactivation])
 }

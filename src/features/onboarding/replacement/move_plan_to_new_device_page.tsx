@@ -2,6 +2,7 @@ import { Receipt } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
@@ -11,6 +12,7 @@ import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
+import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import { type PageProps, preloadPage } from '../../../kernel/route'
@@ -64,6 +66,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const cloud = useDependency(CloudProvider)
+  const connectivity = useDependency(ConnectivityUseCase)
   const cameras = useDependency(CamerasBloc)
   const local = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
@@ -99,7 +102,9 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
       analytics.track('Import Plan_Success')
       return true
     } catch (error) {
-      setHasMoveFailed(true)
+      // Offline, the user is only told to try again. That isn't a failure of the move.
+      const isFailure = connectivity.online.value && AppFailure.from(error).kind !== 'cancelled'
+      setHasMoveFailed(isFailure)
       AppLogger.e('Failed to import plan', error)
       feedback.showFailure(error, texts.notMoved)
       return false
