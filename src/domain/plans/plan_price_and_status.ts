@@ -5,7 +5,10 @@ import {
   getPlanCatalogPrice,
   hasLiveViewFeature,
   priceForPeriod,
+  transmissionFor,
 } from '../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import { liveViewFeature } from '../../models/plans/basic_camera_plan_model'
 import { calculatePriceWithVat, getPlanFeaturePrice } from '../../models/plans/plan_card'
 import { getBillingDateFromEpochMs, getDaysUntilDate, getTodayInUtc } from '../../utils/billing_dates'
@@ -90,6 +93,17 @@ export function getPlanRenewalStatus({ cameraPlan }: CameraPlanModel): PlanOutlo
         resumesOn,
       }
   }
+}
+
+/**
+ * Returns which limit of a camera's plan is used up: photos or videos. Ignores videos if the camera hasn't sent any,
+ * since some plans don't include videos.
+ */
+export function getExhaustedPlanLimit(plan: CameraPlanModel, model: Model): 'photos' | 'videos' | undefined {
+  if (deviceTypeOf(model) !== 'camera') return undefined
+  if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'
+  const video = transmissionFor(plan, 'video')
+  return video?.leftLimit === 0 && (video.used ?? 0) > 0 ? 'videos' : undefined
 }
 
 const deactivatedStates: readonly ActivationState[] = ['suspended', 'detached', 'unknown']

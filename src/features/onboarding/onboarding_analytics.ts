@@ -191,7 +191,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
     }
     if (!card) return {}
     if (step === 'Monthly' || step === 'Yearly') return { 'Plan Name': formatPlanNameForAnalytics(card) }
-    const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
+    const isChosen =
+      /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step) || (step === 'Failed' && !this.#isNewFlow)
     return isChosen ? { 'Plan Selected': formatPlanNameForAnalytics(card) } : {}
   }
 

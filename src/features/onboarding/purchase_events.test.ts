@@ -81,6 +81,16 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual(expected)
   })
 
+  it('names the plan that couldn’t be bought only in the old flow', () => {
+    const eventOf = (isNewFlow: boolean) => {
+      const { analytics, events } = setUp('onboard', isNewFlow)
+      analytics.reportStep('Failed', plain)
+      return events[0]?.[1]
+    }
+    expect(eventOf(false)).toEqual({ 'Plan Selected': 'annual Premium' })
+    expect(eventOf(true)).not.toHaveProperty('Plan Selected')
+  })
+
   const source = { Source: 'Device Card' }
   const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
   it.each<

@@ -34,11 +34,11 @@ export type CameraPlanActions =
    */
   | 'subscribe'
   | 'profileCameraSubscription'
-  /**
-   * Change the plan: from the page about the device's plan (`update`), or because the plan is used up (`upgrade`).
-   */
+  /** Change the plan on the page about the device's plan. */
   | 'update'
+  /** Change to a larger plan: from the device's card (`upgrade`), or from anywhere else (`upgradeFromElsewhere`). */
   | 'upgrade'
+  | 'upgradeFromElsewhere'
   /** Keep a plan that is about to pause. */
   | 'renew'
   /** Resume a paused plan. */

@@ -50,7 +50,8 @@ export function getPaymentCardPromptEventNames(
   if (step !== 'asked' && actionsWithQuestionOnly.includes(action)) return []
   if (action === 'checkCard' && !source) return []
   const isNew = cardId === undefined
-  if (action === 'upgrade' && (step === 'agreed' || (step === 'asked' && isNew))) return []
+  const isUpgrade = action === 'upgrade' || action === 'upgradeFromElsewhere'
+  if (isUpgrade && (step === 'agreed' || (step === 'asked' && isNew))) return []
   const actionNames = action === 'subscribe' ? eventNames.subscribe[isNew ? 'add' : 'replace'] : eventNames.others
   if (step === 'asked' || step === 'agreed' || step === 'declined') return [actionNames[step]]
   const isSaved = step === 'Success' || step === 'Failed'

@@ -145,7 +145,8 @@ export class PlanAnalytics {
       if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
-        const source = need.action === 'upgrade' ? 'Upgrade Plan' : 'Device Subscription'
+        const isUpgrade = need.action === 'upgrade' || need.action === 'upgradeFromElsewhere'
+        const source = isUpgrade ? 'Upgrade Plan' : 'Device Subscription'
         this.analytics.track(name, { ...deviceProperties(need.camera), Source: source })
       }
     }

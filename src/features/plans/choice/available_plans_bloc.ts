@@ -3,6 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
+import { getExhaustedPlanLimit } from '../../../domain/plans/plan_price_and_status'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
@@ -113,9 +114,12 @@ export class AvailablePlansBloc {
     const offersBundles = action !== 'changeSuspendedPlan' && !isPurchaseDuringOnboarding(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
-    // If the current plan is used up, the next larger one is preselected.
+    const needsLargerPlan =
+      action === 'upgrade' ||
+      action === 'upgradeFromElsewhere' ||
+      (currentPlan !== undefined && getExhaustedPlanLimit(currentPlan, camera.model) !== undefined)
     const preselected =
-      (action === 'upgrade' && findCheapestPlanUpgrade(data, currentPlan)) || getPreselectedPlan(data, this.currentPlan)
+      (needsLargerPlan && findCheapestPlanUpgrade(data, currentPlan)) || getPreselectedPlan(data, this.currentPlan)
     // Keeps the selection, with updated prices.
     const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanAndDuration(each, card))
     const isChosen = chosen[shown] !== undefined

@@ -7,6 +7,7 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
   getBillingPeriodPrice,
   getDateOfSeparateLiveViewCharge,
+  getExhaustedPlanLimit,
   getPlanLimitResetDate,
   getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
@@ -16,10 +17,9 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { getWayToResumeSetup } from '../../../models/camera/device_activation_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { isPlanTransferPending } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import text from '../../../theme/text.module.css'
@@ -41,19 +41,6 @@ import { useWarnIfPhotosBeingMoved } from './use_warn_if_photos_being_moved'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
-type ExhaustedLimit = 'photos' | 'videos'
-
-/**
- * Returns which limit of the plan is used up: photos or videos. Ignores videos if the camera hasn't sent any, since
- * some plans don't include videos.
- */
-function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
-  if (deviceTypeOf(model) !== 'camera') return undefined
-  if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'
-  const video = transmissionFor(plan, 'video')
-  return video?.leftLimit === 0 && (video.used ?? 0) > 0 ? 'videos' : undefined
-}
-
 /** Summary of the plan, with the button for its most likely action. */
 export function PlanSummarySection({ camera, plan, upcoming }: PlanHeadProps) {
   if (!plan) return <NoPlan camera={camera} />
@@ -65,9 +52,11 @@ export function PlanSummarySection({ camera, plan, upcoming }: PlanHeadProps) {
       about={
         getPlanRenewalStatus(plan).kind === 'unpaid'
           ? getUnpaidPlanText(camera, plan)
-          : describeOutlook(plan, upcoming, exhaustedLimitOf(plan, camera))
+          : describeOutlook(plan, upcoming, getExhaustedPlanLimit(plan, camera.model))
       }
-      isProblem={getPlanRenewalStatus(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
+      isProblem={
+        getPlanRenewalStatus(plan).kind === 'unpaid' || getExhaustedPlanLimit(plan, camera.model) !== undefined
+      }
     >
       <PlanBenefits plan={plan} of={getPlanRenewalStatus(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanPrimaryActionButton camera={camera} plan={plan} />
@@ -120,17 +109,16 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
       button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
     )
   }
-  const usedUp = exhaustedLimitOf(plan, camera)
+  const usedUp = getExhaustedPlanLimit(plan, camera.model)
   switch (getPlanRenewalStatus(plan).kind) {
     case 'runs':
-      return usedUp
-        ? button('upgrade', texts.getMore[usedUp], 'Change Plan')
-        : button('update', texts.changePlan, 'Change Plan')
+      return button('update', usedUp ? texts.getMore[usedUp] : texts.changePlan, 'Change Plan')
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
     case 'pauses': {
-      const action = getPlanRenewalAction(plan.basicPlan?.name)
-      return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
+      return getPlanRenewalAction(plan.basicPlan?.name) === 'renew'
+        ? button('renew', texts.cancelPause, 'Plan_Reactivate')
+        : button('upgradeFromElsewhere', texts.changePlan, 'Plan_Reactivate')
     }
     case 'paused':
       // If the SIM card was deactivated during the pause, the user has to activate it before resuming the plan.
@@ -193,7 +181,7 @@ export function getUnpaidPlanText(camera: AppCameraModel, { cameraPlan }: Camera
 function describeOutlook(
   plan: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,
-  usedUp: ExhaustedLimit | undefined,
+  usedUp: ReturnType<typeof getExhaustedPlanLimit>,
 ): string {
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const date = day ? formatBillingDate(day) : texts.soon

@@ -76,14 +76,15 @@ export class PlanLimitExceededBloc {
   }
 
   async #offerPlan(): Promise<PlanLimitExceededPageResult | undefined> {
-    const { camera } = this.args
+    const { camera, source } = this.args
     const feedback = this.get(Feedback)
     const next = await feedback.whileLoading(this.get(NextLargerPlanFinder).find(camera)).catch(() => undefined)
     if (this.#isClosed) return undefined
     const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
     if (!choice) return undefined
     const planCard = choice === 'next' ? next : undefined
-    return this.#isDone(await this.get(Router).push(planChangeRoute, { camera, action: 'upgrade', planCard }), 'again')
+    const action = source === 'deviceCard' ? 'upgrade' : 'upgradeFromElsewhere'
+    return this.#isDone(await this.get(Router).push(planChangeRoute, { camera, action, planCard }), 'again')
   }
 
   async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitExceededPageResult | undefined> {
