@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { findReplacementDevice } from './replaced_devices'
+import { findReplacementDevice, hasPhotosBeingMoved, hasPhotosBeingMovedAway } from './replaced_devices'
 
 const camera = (id: string, more: object = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
@@ -15,4 +15,15 @@ test.each([
   const old = camera('old', more)
   const successor = camera('new', { activeDeviceReplacement: { oldDevicePhysicalId: 'old', status } })
   expect(findReplacementDevice([old, successor], old)?.id).toBe(expected)
+})
+
+test('distinguishes the device that photos leave from the one that gets them', () => {
+  const replacement = { oldDevicePhysicalId: 'old', status: 'mediaTransferInProgress' }
+  const records = [camera('old'), camera('new', { activeDeviceReplacement: replacement }), camera('other')]
+  const devices = {
+    cameras: { records: { value: records }, find: (id: string) => records.find(each => each.id === id) },
+  }
+  const areMoving = (check: typeof hasPhotosBeingMoved) => records.map(({ id }) => check(devices as never, id))
+  expect(areMoving(hasPhotosBeingMoved)).toEqual([true, true, false])
+  expect(areMoving(hasPhotosBeingMovedAway)).toEqual([true, false, false])
 })

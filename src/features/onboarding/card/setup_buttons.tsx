@@ -1,5 +1,6 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
+import { hasPhotosBeingMovedAway } from '../../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
@@ -9,7 +10,7 @@ import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getWayToResumeSetup, type WayToResumeSetup } from '../../../models/camera/device_activation_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
+import { isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { openDeviceSetup, openPlanTransferPage, resumeDeviceActivation } from '../onboarding_api'
@@ -23,14 +24,8 @@ const labels = {
   onboardResumeActivation: texts.onboardActionResume,
 } as const satisfies Readonly<Record<WayToResumeSetup, string>>
 
-/** Whether the device's photos are being moved to the new device that replaces it. */
-const isBeingReplaced = (get: DependencyGetter, { id }: AppCameraModel): boolean =>
-  get(LocalCamerasUseCase).cameras.records.value?.some(
-    ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
-  ) ?? false
-
 export const canResumeDeviceSetup = (camera: AppCameraModel, get: DependencyGetter): boolean =>
-  getWayToResumeSetup(camera) !== undefined && !isBeingReplaced(get, camera)
+  getWayToResumeSetup(camera) !== undefined && !hasPhotosBeingMovedAway(get(LocalCamerasUseCase), camera.id)
 
 interface ResumeDependencies {
   readonly router: Router

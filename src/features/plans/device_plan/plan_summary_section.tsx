@@ -1,7 +1,11 @@
 import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/api_calls/plan_changes'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
-import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
+import {
+  findReplacementDevice,
+  hasPhotosBeingMoved,
+  hasPhotosBeingMovedAway,
+} from '../../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
@@ -97,7 +101,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
     </Button>
   )
   if (!plan) {
-    if (!isDeviceActivated(camera)) return <Activate camera={camera} />
+    if (!isDeviceActivated(camera)) return <Activate camera={camera} isMoving={hasPhotosBeingMovedAway} />
     const { activeDeviceReplacement: replacement } = camera
     // If this device replaces another one that still has a plan, offer to move that plan. Then the user needn't pay
     // for a second plan.
@@ -123,7 +127,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
     case 'paused':
       // If the SIM card was deactivated during the pause, the user has to activate it before resuming the plan.
       return getWayToResumeSetup(camera) ? (
-        <Activate camera={camera} />
+        <Activate camera={camera} isMoving={hasPhotosBeingMoved} />
       ) : (
         button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
       )
@@ -257,10 +261,16 @@ function activationStateOf({
   }
 }
 
+interface ActivateProps {
+  readonly camera: AppCameraModel
+  /** Returns whether photos are being moved, so that the device can't be activated yet. */
+  readonly isMoving: typeof hasPhotosBeingMoved
+}
+
 /** Button that activates the device's SIM card. The device can't use a plan before that. */
-function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
+function Activate({ camera, isMoving }: ActivateProps) {
   const router = useRouter()
-  const showMovingNotice = useWarnIfPhotosBeingMoved(camera)
+  const showMovingNotice = useWarnIfPhotosBeingMoved(camera, isMoving)
   const analytics = useDependency(PlanAnalytics)
   const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
   const mode = getWayToResumeSetup(camera)

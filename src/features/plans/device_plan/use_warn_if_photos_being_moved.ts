@@ -7,14 +7,18 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
 /**
- * Returns a function that shows a notice if photos are being moved to or from the device. Until all photos are moved,
- * the device can't be removed or activated again. The function resolves to whether the notice was shown.
+ * Returns a function that shows a notice if photos are being moved to or from the device, since some actions have to
+ * wait until all photos are moved. The function resolves to whether the notice was shown. Pass `hasPhotosBeingMovedAway`
+ * for actions that only have to wait for photos that leave the device.
  */
-export function useWarnIfPhotosBeingMoved({ id }: AppCameraModel): () => Promise<boolean> {
+export function useWarnIfPhotosBeingMoved(
+  { id }: AppCameraModel,
+  isMoving: typeof hasPhotosBeingMoved = hasPhotosBeingMoved,
+): () => Promise<boolean> {
   const cameras = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async () => {
-    if (!hasPhotosBeingMoved(cameras, id)) return false
+    if (!isMoving(cameras, id)) return false
     await feedback.dialog(NoticeDialog, texts.dataIsMoving)
     return true
   }
