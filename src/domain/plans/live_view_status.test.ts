@@ -21,10 +21,12 @@ it.each([
   // Live view that is switched off can't just be resumed: the user must see the price before paying again.
   ['switched off', { ...stopped, liveViewEnabled: false }, { expirationDate: 2000 }, ['add']],
   ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
+  ['paused without live view', { liveViewEnabled: false }, { status: 'Reactivation' }, undefined],
 ])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {
   const plan = CameraPlanModel.parse({ basicPlan, cameraPlan, ...more })
   expect(getLiveViewStatusAndActions(plan, { canChange: true, isSupported: true }, now)?.actions).toEqual(actions)
-  expect(getLiveViewStatusAndActions(plan, { canChange: false, isSupported: true }, now)?.actions).toEqual([])
+  const viewed = getLiveViewStatusAndActions(plan, { canChange: false, isSupported: true }, now)
+  expect(viewed?.actions).toEqual(actions && [])
 })
 
 it('lets the user end live view that a camera without live view pays for, even with no minutes left', () => {

@@ -50,8 +50,10 @@ export function getLiveViewStatusAndActions(
     return { secondsLeft: left, isCanceled: false, actions: [...renewal, ...removal] }
   }
   const hasPeriod = (plan.liveViewDuration ?? 0) > 0 && now < expirationDate
-  if (hasPeriod && status === 'reactivation') {
-    return { secondsLeft: undefined, isCanceled: false, actions: allowed('remove') }
+  if (status === 'reactivation') {
+    // Live view can't be added to a paused plan, since this would also charge for the plan. It's offered when the plan
+    // resumes.
+    return hasPeriod ? { secondsLeft: undefined, isCanceled: false, actions: allowed('remove') } : undefined
   }
   // Canceled live view can only be resumed until it is switched off. After that, it has to be bought again.
   if (hasPeriod && plan.liveViewEnabled) return { secondsLeft: undefined, isCanceled: true, actions: allowed('resume') }

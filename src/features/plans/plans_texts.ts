@@ -72,6 +72,7 @@ export const plansTexts = defineTexts({
   actionApply: 'Apply',
   actionRemove: 'Remove',
   codeCountsLater: 'Starting with your next charge',
+  codeSavesLater: (amount: string) => `${amount} off your next charge`,
   freeMonths: (count: number) => pluralizeWithCount(count, 'free month', 'free months'),
   promoCodeLater: {
     title: 'Code accepted',
@@ -246,8 +247,8 @@ export const plansTexts = defineTexts({
     message: 'Devices on the same plan share a discount. You’ll see the new prices on your next bill.',
   },
   othersMayCostMore: {
-    pause: 'Your other devices on this plan may cost more until it starts again.',
-    removal: 'Your other devices on this plan may cost more.',
+    pause: 'Other devices on this plan may cost more until it starts again.',
+    removal: 'Other devices on this plan may cost more.',
   },
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
 

@@ -79,7 +79,13 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
       {hasDetails && <Details lines={lines} money={money} />}
       {args.kind === 'plan' && <PriceNotes args={args} receipt={receipt} />}
       {args.kind === 'plan' && canApplyPromoCodeToPurchase(args) && (
-        <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
+        <PromoCodeRow
+          code={planCode}
+          later={laterCode}
+          receipt={receipt}
+          onAdd={() => void flow.addCode()}
+          onRemove={flow.removeCodes}
+        />
       )}
     </>
   )
@@ -208,12 +214,18 @@ interface CodeRowProps {
   readonly code: PromoCodeModel | undefined
   /** A promo code that only applies to a later charge. */
   readonly later: string | undefined
+  readonly receipt: ReceiptData
   readonly onAdd: () => void
   readonly onRemove: () => void
 }
 
-export function PromoCodeRow({ code, later, onAdd, onRemove }: CodeRowProps) {
+export function PromoCodeRow({ code, later, receipt, onAdd, onRemove }: CodeRowProps) {
+  const { isPlanChargedNow, promoCodeAmount, currencyCode } = receipt
   const name = code?.code ?? later
+  // The code for a plan that starts later doesn't change today's charge, so its discount isn't listed there.
+  const saving =
+    !isPlanChargedNow && promoCodeAmount && texts.codeSavesLater(formatMoney(promoCodeAmount, currencyCode))
+  const effect = later ? texts.codeCountsLater : saving
   if (!name) {
     return (
       <Button className={styles.addCode} icon={Gift} onClick={onAdd} data-testid="receiptContent_promo_code_add_btn">
@@ -227,7 +239,7 @@ export function PromoCodeRow({ code, later, onAdd, onRemove }: CodeRowProps) {
       <span className={text.bodyLarge}>
         {name}
         {code?.benefit.measure === 'months' && `, ${texts.freeMonths(Math.trunc(code.benefit.value))}`}
-        {later && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.codeCountsLater}</span>}
+        {effect && <span className={`${styles.second} ${text.bodyMedium}`}>{effect}</span>}
       </span>
       <Button onClick={onRemove} aria-label={`${texts.actionRemove} ${name}`}>
         {texts.actionRemove}

@@ -77,7 +77,13 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
       </dl>
       <PriceNotes args={args} receipt={receipt} />
       {canApplyPromoCodeToPurchase(args) && (
-        <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
+        <PromoCodeRow
+          code={planCode}
+          later={laterCode}
+          receipt={receipt}
+          onAdd={() => void flow.addCode()}
+          onRemove={flow.removeCodes}
+        />
       )}
       <dl className={styles.block}>
         <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />

@@ -21,10 +21,19 @@ export function TermsCheckbox({ ref, hasAgreed, isMissing, onChange }: TermsProp
   return (
     <div ref={ref} className={styles.terms} data-missing={isMissing}>
       <div className={styles.agreement}>
-        <CheckBox label={texts.agreement} isOn={hasAgreed} onChange={onChange} />
-        <Button className={styles.link} onClick={() => void router.push(termsOfUseRoute)}>
-          {texts.licenseTerms}
-        </Button>
+        <CheckBox
+          label={
+            <span>
+              {texts.agreement}{' '}
+              <Button className={styles.link} onClick={() => void router.push(termsOfUseRoute)}>
+                {texts.licenseTerms}
+              </Button>
+            </span>
+          }
+          isOn={hasAgreed}
+          isMissing={isMissing}
+          onChange={onChange}
+        />
       </div>
       <p className={text.bodyMedium} role="alert">
         {isMissing && texts.agreeFirst}
