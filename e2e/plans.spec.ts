@@ -150,6 +150,25 @@ test('lets the user leave during a slow payment, and reports the result later', 
   expect(await amounts()).toEqual([price])
 })
 
+test.describe('a payment whose result is shown offline', () => {
+  test.use({ expectedErrors: [/found no connection/] })
+
+  test('is confirmed', async ({ page, context }) => {
+    await chooseUnlimited(page, '4471')
+    // The app loads the code of the next page as soon as the price is shown.
+    await page.waitForLoadState('networkidle')
+    await page.route('**/subscription-management/camera-subscriptions', async route => {
+      if (route.request().method() !== 'PUT') return route.continue()
+      const response = await route.fetch()
+      await context.setOffline(true)
+      await route.fulfill({ response })
+    })
+    const price = await pay(page)
+    await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+    await expect(page.getByText(`You paid $${price}.`)).toBeVisible()
+  })
+})
+
 test('asks for another card if the bank declines one or if it is about to expire', async ({ page }) => {
   await chooseUnlimited(page, '0003')
   await pay(page)
