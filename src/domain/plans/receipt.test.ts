@@ -107,6 +107,16 @@ it('lists the plan’s charge after an earlier one for live view, and detects wh
   expect(areReceiptChargesEqual(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
+it('lists a next charge without a date, and detects when its price changes', () => {
+  const receiptFor = (nextTransaction: number) =>
+    createReceiptFromPaymentSummary(
+      summary({ billingTrigger: 'Immediately' }, { immediatelyPaymentAmount: 8, nextTransaction }),
+    )
+  expect(getUpcomingCharges(receiptFor(8))).toMatchObject([{ type: 'cameraPlan', date: undefined, amount: 8 }])
+  expect(areReceiptChargesEqual(receiptFor(8), receiptFor(8))).toBe(true)
+  expect(areReceiptChargesEqual(receiptFor(8), receiptFor(9))).toBe(false)
+})
+
 it('charges extra minutes once, and live view at its regular price', () => {
   const renewal = { ...feature, featureId: 3, price: 2.5 }
   const present = plan(20)

@@ -48,7 +48,7 @@ export interface ReceiptData {
 }
 
 /** A later charge that the user agrees to with the purchase. */
-export interface UpcomingCharge {
+interface UpcomingCharge {
   readonly type: NextBillingPriceType
   /** Undefined if the server doesn't say when the charge is due. */
   readonly date: Temporal.PlainDate | undefined

@@ -64,16 +64,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         <ReceiptRow label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
         </ReceiptRow>
-        {getUpcomingCharges(receipt).map(({ type, date, amount, includedLiveView }) => (
-          <ReceiptRow
-            key={`${date}`}
-            label={texts.next[type]}
-            sublabel={date ? texts.nextCharge(formatBillingDate(date)) : texts.nextChargeLabel}
-            amountNote={includedLiveView ? texts.liveViewIncluded(money(includedLiveView)) : undefined}
-          >
-            {money(amount)}
-          </ReceiptRow>
-        ))}
+        <UpcomingChargeRows receipt={receipt} />
         <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
       {hasDetails && <Details lines={lines} money={money} />}
@@ -156,6 +147,21 @@ export function PaymentCardRow({
       </dd>
     </div>
   )
+}
+
+/** The later charges that the user agrees to with the purchase. */
+export function UpcomingChargeRows({ receipt }: { readonly receipt: ReceiptData }) {
+  const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
+  return getUpcomingCharges(receipt).map(({ type, date, amount, includedLiveView }) => (
+    <ReceiptRow
+      key={`${type} ${date}`}
+      label={texts.next[type]}
+      sublabel={date ? texts.nextCharge(formatBillingDate(date)) : texts.nextChargeLabel}
+      amountNote={includedLiveView ? texts.liveViewIncluded(money(includedLiveView)) : undefined}
+    >
+      {money(amount)}
+    </ReceiptRow>
+  ))
 }
 
 interface DetailsProps {

@@ -15,7 +15,14 @@ import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { hasLiveViewAfterPurchase } from './has_live_view_after_purchase'
 import styles from './receipt.module.css'
-import { canApplyPromoCodeToPurchase, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
+import {
+  canApplyPromoCodeToPurchase,
+  PaymentCardRow,
+  PriceNotes,
+  PromoCodeRow,
+  ReceiptRow,
+  UpcomingChargeRows,
+} from './receipt_content'
 import { getReceiptLines } from './receipt_lines'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import schedule from './receipt_with_payment_schedule.module.css'
@@ -74,6 +81,8 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
         >
           {money(total)}
         </ReceiptRow>
+        {/* Without a date there is no schedule, but the user still has to know the amounts. */}
+        {!startDate && <UpcomingChargeRows receipt={receipt} />}
       </dl>
       <PriceNotes args={args} receipt={receipt} />
       {canApplyPromoCodeToPurchase(args) && (
