@@ -6,6 +6,7 @@ import { DebugMode } from '../../../diagnostics/debug_mode'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { isLowOnLiveViewTime } from '../../../domain/live_view/use_is_live_view_time_low'
 import { DevicePlansStore, type LoadableDevicePlan } from '../../../domain/plans/device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payment_cards_use_case'
 import {
@@ -18,7 +19,6 @@ import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_ca
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate, getDaysUntilDate } from '../../../utils/billing_dates'
@@ -137,7 +137,7 @@ export default function PlansPage() {
               name={camera.name}
               hint={[
                 describePlan(planStates.get(camera.id), camera),
-                !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
+                isLowOnLiveViewTime(camera) && texts.fewLiveMinutes,
                 isDebugged && camera.id,
               ]
                 .filter(Boolean)
