@@ -358,7 +358,7 @@ export const plansTexts = defineTexts({
   liveMinutesLeft: 'Live minutes left',
   liveMinutesFor: (price: string) => `Live minutes left · ${price} a month`,
   noLiveView: 'No live view',
-  unusableLiveView: 'The plan has live view, this camera doesn’t',
+  unusableLiveView: 'This camera can’t use the plan’s live view',
   liveViewGivenUp: 'Live view ends after this month',
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },
   removeLiveView: {

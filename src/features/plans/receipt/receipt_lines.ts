@@ -20,9 +20,10 @@ export function getReceiptLines(
   receipt: ReceiptData,
   liveViewCode: PromoCodeModel | undefined,
 ): readonly ReceiptLine[] {
-  const { total, devicePaymentDetails: devices = [], partialFeeDiscount: credit = 0, isPlanChargedNow } = receipt
-  // The code for a plan that starts later reduces a later charge.
-  const promo = args.kind === 'plan' && !isPlanChargedNow ? 0 : (receipt.promoCodeAmount ?? 0)
+  const { total, devicePaymentDetails: devices = [], isPlanChargedNow } = receipt
+  // Discounts on a plan that starts later reduce a later charge.
+  const { partialFeeDiscount: credit = 0, promoCodeAmount: promo = 0 }: Partial<ReceiptData> =
+    args.kind === 'plan' && !isPlanChargedNow ? {} : receipt
   const liveView = liveViewLines(args, receipt, liveViewCode)
   const rest = total + credit + promo - liveView.reduce((sum, { amount }) => sum + amount, 0)
   const bought = (): readonly ReceiptLine[] => {
