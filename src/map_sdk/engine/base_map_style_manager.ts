@@ -1,4 +1,4 @@
-import type { Map as MapLibre, StyleSpecification } from 'maplibre-gl'
+import type { ErrorEvent, Map as MapLibre, StyleSpecification } from 'maplibre-gl'
 import {
   BehaviorSubject,
   distinctUntilChanged,
@@ -8,6 +8,7 @@ import {
   fromEvent,
   interval,
   map as mapTo,
+  merge,
   type Observable,
   race,
   type Subscription,
@@ -35,6 +36,8 @@ type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 const fallbackDelayMs = 700
 const loadingLimitMs = 10_000
 const checkIntervalMs = 1000
+/** The engine's messages about an invalid style begin with the path of the invalid part. */
+const invalidStylePart = /^(layers\[\d+\]|sources|glyphs|sprite|terrain)(?=[.:[])/
 
 /**
  * Loads the base style, which is below everything else on the map. Retries until the style is loaded or another one is
@@ -51,7 +54,7 @@ export class BaseMapStyleManager {
   readonly hasMissingTiles: ObservableValue<boolean> = this.#hasMissingTiles
   /** Resolves when the first style is loaded. */
   readonly ready: Promise<unknown>
-  #sources: readonly string[] = []
+  #latestStyle: StyleSpecification = builtInWorldMapStyle
   readonly #lateTiles: Subscription
   #currentLoad: AbortController | undefined
 
@@ -64,7 +67,8 @@ export class BaseMapStyleManager {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
     // Check the tiles of the base style: a late tile may also belong to an overlay, or be outside the visible part of
     // the map.
-    const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
+    const isMissingTiles = () =>
+      Object.keys(this.#latestStyle.sources).some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(
         filter(({ outcome }) => outcome === 'late'),
@@ -87,7 +91,7 @@ export class BaseMapStyleManager {
     const loading = this.#loadWithRetries(load, signal)
     if (this.#shownMap.value === 'nothing') {
       await Promise.race([loading, pause(fallbackDelayMs, signal)])
-      if (this.#shownMap.value === 'nothing' && !signal.aborted) await this.#setStyle(builtInWorldMapStyle, 'world')
+      if (this.#shownMap.value === 'nothing' && !signal.aborted) await this.#showWorldMap()
     }
     const isSettled = firstValueFrom(this.#state.pipe(filter(state => state !== 'loading')))
     await Promise.race([isSettled, pause(loadingLimitMs, signal)])
@@ -117,12 +121,48 @@ export class BaseMapStyleManager {
     this.#state.next(this.#shownMap.value === 'wanted' ? 'failed' : 'simple')
   }
 
+  #showWorldMap(): Promise<void> {
+    return this.#setStyle(builtInWorldMapStyle, 'world')
+  }
+
+  /**
+   * Shows a style. The engine refuses a whole style, and then shows nothing, if it doesn't support one of the layers.
+   * These layers are left out. Rejects if the engine refuses the rest, too.
+   */
   async #setStyle(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
-    const isFirst = this.#shownMap.value === 'nothing'
+    const previousMap = this.#shownMap.value
+    this.#latestStyle = style
     this.#shownMap.next(ground)
-    this.#sources = Object.keys(style.sources)
-    this.map.setStyle(this.scene.compose(style))
-    if (isFirst) await this.ready
+    let remaining = this.scene.compose(style)
+    for (;;) {
+      const invalidParts = await this.#tryStyle(remaining)
+      if (this.#latestStyle !== style || invalidParts.length === 0) return
+      const layers = remaining.layers.filter((_, at) => !invalidParts.includes(`layers[${at}]`))
+      if (layers.length === remaining.layers.length) break
+      remaining = { ...remaining, layers }
+    }
+    if (this.scene.isOnMap) this.#shownMap.next(previousMap)
+    else if (ground === 'wanted') await this.#showWorldMap()
+    throw new Error('Map service: invalid style')
+  }
+
+  /**
+   * Passes a style to the engine. Resolves when the style is loaded or refused, with the parts that the engine doesn't
+   * accept.
+   */
+  async #tryStyle(style: StyleSpecification): Promise<readonly string[]> {
+    const invalidParts: string[] = []
+    const errors = fromEvent<ErrorEvent>(this.map, 'error').subscribe(({ error }) => {
+      const [part] = invalidStylePart.exec(error.message) ?? []
+      if (part) invalidParts.push(part)
+    })
+    const refused = fromEvent(this.map, 'error').pipe(filter(() => invalidParts.length > 0))
+    const result = firstValueFrom(merge(fromEvent(this.map, 'style.load'), refused))
+    this.map.setStyle(style)
+    // If the engine could change its current style, it has already done so. Otherwise it loads the new one later.
+    if (!this.scene.isOnMap) await result
+    errors.unsubscribe()
+    return invalidParts
   }
 
   dispose(): void {

@@ -66,6 +66,11 @@ export class MapLayerManager {
     return this.#current.layers
   }
 
+  /** Whether the engine has loaded a style, and with it the app's layers. */
+  get isOnMap(): boolean {
+    return this.#map?.getLayer(anchorLayer.id) !== undefined
+  }
+
   /** Adds the layers of a map feature, or replaces them if `name` already has layers. */
   draw(name: string, group: LayerGroup): void {
     this.#groups.set(name, group)
@@ -113,7 +118,7 @@ export class MapLayerManager {
   #update(): void {
     const map = this.#map
     // Until a style is loaded, there are no layers to change. `compose` will add all of them to the style.
-    if (!map?.getLayer(anchorLayer.id)) return
+    if (!map || !this.isOnMap) return
     const previous = this.#current
     const next = this.#composition()
     this.#current = next
@@ -136,7 +141,8 @@ export class MapLayerManager {
     for (const layer of next.layers.toReversed()) {
       if (!map.getLayer(layer.id)) map.addLayer(layer, layerAbove)
       else if (isReordered) map.moveLayer(layer.id, layerAbove)
-      layerAbove = layer.id
+      // The engine doesn't add a layer of a type that it doesn't know.
+      if (map.getLayer(layer.id)) layerAbove = layer.id
     }
   }
 
