@@ -113,6 +113,33 @@ test('shows cached map tiles without a network', async ({ page: phone, context }
   await expect.poll(isComplete).toBe(true)
 })
 
+test('shows the last map after a restart, while the map service doesn’t respond', async ({ page: phone }) => {
+  const isComplete = () => phone.evaluate(() => map.view.isLoaded('satellite'))
+  await openMap(phone, 'hybrid')
+  await expect.poll(isComplete).toBe(true)
+  // Playwright also turns off the browser's own cache, as if all tiles in it were outdated.
+  await phone.route(/\/maps\//, () => {})
+  await openMap(phone, 'hybrid')
+  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+  await expect.poll(isComplete).toBe(true)
+})
+
+test('draws a map style without the layers that the engine doesn’t know', async ({ page: phone }) => {
+  await phone.route(/\/maps\/styles\/v1\/mapbox\/[^/]+$/, async route => {
+    const response = await route.fetch()
+    const style = await response.json()
+    const [source] = Object.keys(style.sources)
+    const layers = [{ id: 'new', type: 'clouds', source }, ...style.layers, { id: 'newer', type: 'fog', source }]
+    await route.fulfill({ response, json: { ...style, layers } })
+  })
+  for (const style of ['hybrid', 'light'] as const) {
+    if (style === 'hybrid') await openMap(phone, style)
+    else await phone.evaluate(() => map.applyStyle('light'))
+    await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+    await expect.poll(() => shownPins(phone)).toContain('feeder')
+  }
+})
+
 test('reports refused map tiles only once', async ({ page: phone }) => {
   let refused = 0
   await phone.route(/\/satellite\//, route => {

@@ -1,5 +1,5 @@
 import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
-import { MapServiceResponseCache } from './map_service_response_cache'
+import { mapServiceResponses } from './map_service_response_cache'
 
 /** The service has responded with an error. */
 export class MapServiceError extends Error {
@@ -20,8 +20,8 @@ export class MapServiceError extends Error {
 class IdleTimeoutError extends Error {}
 
 const idleLimitMs = 6000
-/** A stored response is used if the host hasn't responded within this time. */
-const recentAfterMs = 2000
+/** A cached response is used if the host hasn't responded within this time. */
+const cachedAfterMs = 2000
 /** For this long after a failure, cached responses are used without trying the host first. */
 const failureMemoryMs = 10_000
 /** A response this fast may come from the browser's cache, so it says nothing about the connection. */
@@ -30,9 +30,6 @@ const cacheResponseMs = 200
 /** When each host last sent data, and when a request to it last failed. */
 const lastDataAt = new Map<string, number>()
 const lastFailureAt = new Map<string, number>()
-
-/** The latest responses of all hosts. The limit of 16 MB is enough for some hundred tiles. */
-const recent = new MapServiceResponseCache(16 * 1024 * 1024)
 
 /** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
 export const urlSuffixDisablingCacheFallback = '#live'
@@ -47,18 +44,23 @@ export async function fetchWithCacheFallback(
   headers: HeadersInit = {},
 ): Promise<Response> {
   const { host } = new URL(url)
-  const startedAt = Date.now()
-  const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>
-    fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs, startedAt })
+  const startedAt = performance.now()
+  let responseLimitMs = idleLimitMs
+  const get = (cache: RequestCache) =>
+    fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs: () => responseLimitMs, startedAt })
   if (url.endsWith(urlSuffixDisablingCacheFallback)) return get('default')
-  const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
-  if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
+  const lookup = mapServiceResponses.get(url)
+  const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? Number.NEGATIVE_INFINITY) < failureMemoryMs
+  if (hasFailedRecently || !navigator.onLine) return (await lookup) ?? get('force-cache')
+  void lookup.then(cached => {
+    if (cached) responseLimitMs = cachedAfterMs
+  })
   try {
-    return await get('default', recent.get(url) && recentAfterMs)
+    return await get('default')
   } catch (error) {
     if (signal.aborted || error instanceof MapServiceError) throw error
-    lastFailureAt.set(host, Date.now())
-    const cached = recent.get(url)
+    lastFailureAt.set(host, performance.now())
+    const cached = await lookup
     if (cached) return cached
     // After a timeout, the browser's cache can't help: the browser removed the old response when the request was
     // aborted.
@@ -71,8 +73,8 @@ interface FetchOptions {
   readonly signal: AbortSignal
   readonly headers: HeadersInit
   readonly cache: RequestCache
-  /** How long the host may be silent before the response begins. */
-  readonly responseLimitMs: number
+  /** Returns how long the host may be silent before the response begins. */
+  readonly responseLimitMs: () => number
   readonly startedAt: number
 }
 
@@ -83,19 +85,19 @@ interface FetchOptions {
 async function fetchWithIdleLimit(url: string, { signal, headers, cache, responseLimitMs, startedAt }: FetchOptions) {
   const { host, pathname } = new URL(url)
   const idleTimeout = new AbortController()
-  let currentLimitMs = responseLimitMs
+  let getLimitMs = responseLimitMs
   let lastActivityAt = startedAt
   const idleCheck = setInterval(() => {
-    const idleMs = Date.now() - Math.max(lastActivityAt, lastDataAt.get(host) ?? 0)
-    if (idleMs > currentLimitMs) idleTimeout.abort(new IdleTimeoutError(`Map service: no data for ${pathname}`))
+    const idleMs = performance.now() - Math.max(lastActivityAt, lastDataAt.get(host) ?? 0)
+    if (idleMs > getLimitMs()) idleTimeout.abort(new IdleTimeoutError(`Map service: no data for ${pathname}`))
   }, 500)
   const recordActivity = () => {
-    lastActivityAt = Date.now()
+    lastActivityAt = performance.now()
     if (lastActivityAt - startedAt > cacheResponseMs) lastDataAt.set(host, lastActivityAt)
   }
   try {
     const response = await fetch(url, { headers, signal: AbortSignal.any([signal, idleTimeout.signal]), cache })
-    currentLimitMs = idleLimitMs
+    getLimitMs = () => idleLimitMs
     recordActivity()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
     // HTML isn't map data. It comes from the login page of a guest network (captive portal).
@@ -107,7 +109,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
       },
     })
     const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
-    if (!url.endsWith(urlSuffixDisablingCacheFallback)) recent.add(url, body, response.headers)
+    if (!url.endsWith(urlSuffixDisablingCacheFallback)) void mapServiceResponses.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
     clearInterval(idleCheck)

@@ -1,21 +1,48 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { MapServiceResponseCache } from './map_service_response_cache'
 
-it('returns a response as often as it is needed, and drops the oldest ones first', async () => {
-  const recent = new MapServiceResponseCache(10)
-  const add = (url: string, text: string) => recent.add(url, new Blob([text]), new Headers({ Expires: 'soon' }))
-  const textOf = (url: string) => recent.get(url)?.text()
-  add('a', 'aaaa')
-  add('b', 'bbbb')
-  expect([await textOf('a'), await textOf('a'), recent.get('a')?.headers.get('Expires')]).toEqual([
-    'aaaa',
-    'aaaa',
-    'soon',
-  ])
+afterEach(() => vi.unstubAllGlobals())
+
+/** Minimal version of the browser's cache storage. Requests have absolute URLs, as in browsers. */
+function stubCaches() {
+  const stored = new Map<string, Response>()
+  const put = vi.fn(async (url: string, response: Response) => void stored.set(url, response))
+  const cache = {
+    put,
+    keys: async () => [...stored.keys()].map(url => ({ url })),
+    match: async (url: string) => stored.get(url)?.clone(),
+    delete: async (url: string) => stored.delete(url),
+  }
+  vi.stubGlobal('caches', { open: async () => cache, delete: async () => stored.clear() })
+  return { put }
+}
+
+const textsOf = (cache: MapServiceResponseCache, urls: readonly string[]) =>
+  Promise.all(urls.map(async url => (await cache.get(url))?.text()))
+
+it('returns responses after a restart, drops the oldest ones first, and deletes all at sign-out', async () => {
+  stubCaches()
+  const cache = new MapServiceResponseCache(2)
+  const add = (url: string, text: string) => cache.add(url, new Blob([text]), new Headers({ Expires: 'soon' }))
+  await add('a', 'old')
+  await add('b', 'b')
   // Adding a response again makes it the newest one.
-  add('a', 'AAAA')
-  add('c', 'cccc')
-  expect([await textOf('a'), await textOf('b'), await textOf('c')]).toEqual(['AAAA', undefined, 'cccc'])
-  add('d', 'too large for all')
-  expect(recent.get('a')).toBeUndefined()
+  await add('a', 'new')
+  await add('c', 'c')
+  expect((await cache.get('a'))?.headers.get('Expires')).toBe('soon')
+  const restarted = new MapServiceResponseCache(2)
+  expect(await textsOf(restarted, ['a', 'b', 'c'])).toEqual(['new', undefined, 'c'])
+  await restarted.clear()
+  expect(await textsOf(restarted, ['a', 'c'])).toEqual([undefined, undefined])
+})
+
+it('works without a cache if the phone’s storage is full or missing', async () => {
+  stubCaches().put.mockRejectedValue(new Error('full'))
+  const full = new MapServiceResponseCache(2)
+  await full.add('a', new Blob(['a']), new Headers())
+  expect(await full.get('a')).toBeUndefined()
+  vi.stubGlobal('caches', undefined)
+  const missing = new MapServiceResponseCache(2)
+  await missing.add('a', new Blob(['a']), new Headers())
+  expect(await missing.get('a')).toBeUndefined()
 })
