@@ -39,6 +39,10 @@ export interface CameraMapState {
   readonly isLocating: boolean
 }
 
+interface HeatMapPlace extends LocationCoordinates {
+  readonly id: string
+}
+
 const nothingOpen = {
   selectedId: undefined,
   mode: undefined,
@@ -53,11 +57,9 @@ export class CameraMapBloc {
     get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(PreferenceStore)),
   )
 
-  /**
-   * The part of the map that was visible last. It is restored when the user returns to the map tab, since the map page
-   * closes when the user leaves the tab.
-   */
-  lastView: MapViewport | undefined
+  #lastView: MapViewport | undefined
+  /** The cameras that were in the heat map when the map closed, with their locations at that time. */
+  #lastHeatMapPlaces: readonly HeatMapPlace[] = []
   /**
    * The heat map's filter, if the heat map was on when the user left the tab. If the filter has no dates, the heat map
    * was showing the current day.
@@ -88,11 +90,35 @@ export class CameraMapBloc {
     this.#disposables.add(ownDevices.subscribe(cameras => this.#update({ cameras })))
   }
 
+  /** Call this before the map closes. It closes when the user leaves the tab or opens another page. */
+  saveView(view: MapViewport, heatMapPlaces: readonly HeatMapPlace[] = []): void {
+    this.#lastView = view
+    this.#lastHeatMapPlaces = heatMapPlaces
+  }
+
+  /**
+   * The part of the map to show when it opens again. Usually the one that was visible last. If the heat map showed a
+   * single camera that has moved since, the view follows it. If it showed several and all have moved, there is nothing
+   * left to return to.
+   */
+  get viewToRestore(): MapViewport | undefined {
+    const { cameras } = this.#state.value
+    const places = this.#lastHeatMapPlaces
+    const moved = places.flatMap(place => {
+      const camera = cameras.find(({ id }) => id === place.id)
+      const current = camera && getDeviceLocationOrDefault(camera)
+      return current && !isSameAs(current, place, 6) ? [current] : []
+    })
+    const [center] = moved
+    if (!center || moved.length < places.length) return this.#lastView
+    return places.length === 1 ? this.#lastView && { ...this.#lastView, center } : undefined
+  }
+
   /** Where the map starts: at its last position, else at the user, else at the first device with a location. */
   get startPoint(): LocationCoordinates {
     const { cameras } = this.#state.value
     return (
-      this.lastView?.center ??
+      this.viewToRestore?.center ??
       this.location.location.value ??
       cameras.map(getDeviceLocationOrDefault).find(isDeviceLocationSet) ??
       defaultDeviceCoordinates

@@ -4,14 +4,16 @@ import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map_pho
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { type AppliedGalleryFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
+import type { LocationUseCase } from '../../domain/location/location_use_case'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { initialForToday } from '../../models/gallery/heat_map_and_chart_filters'
+import type { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import type { CameraMapBloc } from './camera_map_bloc'
+import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
-import { buildHeatMapData } from './heat_map_data'
+import { buildHeatMapData, type HeatMapDataModel } from './heat_map_data'
 import { mapTexts } from './map_texts'
 
 const cameraOf = (fields: Partial<AppCameraModel>) =>
@@ -166,4 +168,28 @@ test('restores the filter when the user returns to the map, with the current day
   expect(second.filters.appliedFilter.value.filter).toEqual({ ...initialForToday(), tags: ['Deer'] })
   second.toggle()
   expect(left.lastHeatMap).toBeUndefined()
+})
+
+test('reopens the map where the only camera of the heat map is now, unless it hasn’t moved', () => {
+  const records = new BehaviorSubject([cameraOf({ lat: 31, lon: -99 }), cameraOf({ id: '608_2', lat: 33, lon: -97 })])
+  const bloc = new CameraMapBloc(
+    { cameras: { records }, groups: { records: new BehaviorSubject([]) } } as unknown as LocalCamerasUseCase,
+    { location: new BehaviorSubject(undefined) } as unknown as LocationUseCase,
+    { of: () => new BehaviorSubject('list') } as unknown as PreferenceStore,
+  )
+  const view = { center: { lat: 31.001, lon: -99 }, zoom: 17, bearing: 0 }
+  const [first, second] = buildHeatMapData(records.value, [])
+  const reopenedAfter = (shown: (HeatMapDataModel | undefined)[], lats: number[]) => {
+    bloc.saveView(
+      view,
+      shown.flatMap(each => each ?? []),
+    )
+    records.next(records.value.map((camera, at) => ({ ...camera, lat: lats[at] })))
+    return bloc.viewToRestore
+  }
+  expect(reopenedAfter([first], [31, 34])).toEqual(view)
+  expect(reopenedAfter([first], [32, 34])).toEqual({ ...view, center: { lat: 32, lon: -99 } })
+  expect(reopenedAfter([first, second], [32, 33])).toEqual(view)
+  expect(reopenedAfter([first, second], [32, 34])).toBeUndefined()
+  expect(reopenedAfter([], [35, 35])).toEqual(view)
 })

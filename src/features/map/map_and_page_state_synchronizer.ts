@@ -66,11 +66,12 @@ export class MapAndPageStateSynchronizer {
     private readonly map: MapController,
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'watchPosition'>,
-    heatMap: Pick<HeatMapBloc, 'state'>,
+    private readonly heatMap: Pick<HeatMapBloc, 'state'>,
     unit: ObservableValue<MeasurementUnit>,
   ) {
     const { state } = bloc
-    if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
+    const { viewToRestore } = bloc
+    if (viewToRestore) map.view.moveCamera({ point: viewToRestore.center, zoom: viewToRestore.zoom })
     else this.#disposables.add(this.#moveToStart())
     // Shows either the heat map or the pins. The pins stay until the heat map is loaded.
     const heatMapData = property(heatMap.state, 'data')
@@ -202,7 +203,7 @@ export class MapAndPageStateSynchronizer {
   }
 
   dispose(): void {
-    this.bloc.lastView = this.map.view.destination
+    this.bloc.saveView(this.map.view.destination, this.heatMap.state.value.data)
     this.#disposables.dispose()
   }
 }

@@ -88,7 +88,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
       await form.save()
       close()
     } catch (error) {
-      if (await tellUnsaved(error, texts.notSaved)) {
+      if (await tellUnsaved(error, texts.notSaved[textKey])) {
         form.convertToNew()
         await save()
       }

@@ -12,7 +12,6 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useMapExitDetector } from '../use_map_exit_detector'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValueRow } from './object_sheet'
 import styles from './object_sheet.module.css'
@@ -87,19 +86,16 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useMapExitDetector()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()
-    const isStillHere = rememberPlace()
     setSaving(true)
     try {
       await bloc.save(chosen)
-      if (bloc.state.value.chosen !== chosen || !isStillHere()) return
+      if (bloc.state.value.chosen === chosen) bloc.choose(undefined)
       feedback.showMessage(texts.soilSaved, { type: 'successful' })
-      bloc.choose(undefined)
     } catch (error) {
-      feedback.showFailure(error, texts.notSaved)
+      feedback.showFailure(error, texts.notSaved.area)
     } finally {
       setSaving(false)
     }

@@ -24,7 +24,8 @@ export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) 
         if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))
         feedback.showFailure(error.cause, message, options)
       } else if (error instanceof MarkerPhotoUploadError) {
-        feedback.showFailure(error.cause, texts.photosNotSent, options)
+        // Not `showFailure`: even if it's unknown whether the photos have arrived, the marker certainly isn't saved.
+        feedback.showMessage(texts.photosNotSent, { type: 'error', ...options })
       } else if (AppFailure.from(error).kind === 'unclear') {
         feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
       } else feedback.showFailure(error, message, options)
