@@ -9,7 +9,7 @@ import {
   merge,
   type Observable,
   pairwise,
-  skip,
+  skipWhile,
   startWith,
   switchMap,
   take,
@@ -43,8 +43,11 @@ const closeZoom = 15
 export const mapBoundsPaddingPx = 72
 /** Limit for zooming in on cameras. At this zoom, a camera's direction is clearly visible. */
 export const maxAutoZoom = 20
-/** In compass mode, the user's location is this far above the bottom of the map. The compass dial is below it. */
-const userAboveBottomPx = 354
+/**
+ * In compass mode, the user's location is in the middle of this lower part of the map. The compass dial is below it,
+ * and the ruler begins there.
+ */
+const compassModeHeightPx = 354
 
 /** When a weather overlay is switched on, the map shows an area of at least this width, about 200 miles. */
 const weatherWidthM = 322_000
@@ -121,11 +124,13 @@ export class MapAndPageStateSynchronizer {
       else if (mode) bloc.setMode(undefined)
       else bloc.select(undefined)
     }
-    this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
+    // When the user returns to the map, a mode such as the wind may still be open.
+    this.#subscribe(property(state, 'mode').pipe(skipWhile(mode => mode === undefined)), mode => {
       if (mode?.hidesControls) return
       // Keep the bottom padding while a panel or a device card covers the bottom of the map.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
-      map.view.moveCamera({ bottomPadding: isCovered ? getMapDeviceCardHeightPx() : 0, isAnimated: true })
+      const bottomPadding = isCovered ? getMapDeviceCardHeightPx() : 0
+      map.view.moveCamera({ bottomPadding, isAnimated: this.#isInitialized })
     })
     this.#isInitialized = true
   }
@@ -194,7 +199,7 @@ export class MapAndPageStateSynchronizer {
     view.setGestures({ rotate: !isTurning, scroll: !isTurning, tilt: !isTurning })
     if (isTurning) {
       const currentPosition = point ?? view.cameraState.value.center
-      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - userAboveBottomPx) })
+      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - compassModeHeightPx) })
       compassFollow.start({ currentPosition, getCurrentPosition: async () => this.location.location.value })
     } else {
       compassFollow.stop()
