@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
 import { otherPhone } from './other_phone'
@@ -217,7 +217,19 @@ test('opens a marker by keyboard, and reports invalid coordinates while they are
   await expect(page.getByText('Between -90 and 90')).toBeVisible()
   await expect(page.getByTestId('marker_save')).toBeDisabled()
   await page.getByLabel('Latitude').fill('46.09')
-  await expect(page.getByTestId('marker_save')).toBeEnabled()
+  const save = page.getByTestId('marker_save')
+  await expect(save).toBeEnabled()
+
+  await page.setViewportSize({ width: 360, height: 640 })
+  const more = page.getByRole('button', { name: 'More details' })
+  await page.getByLabel('Longitude').focus()
+  await page.keyboard.press('Tab')
+  await expect(more).toBeFocused()
+  const topOf = async (control: Locator) => (await control.boundingBox())?.y ?? Number.NaN
+  expect(await topOf(more)).toBeLessThan((await topOf(save)) - 44)
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await expect(page.getByLabel('Story')).toBeFocused()
 })
 
 test('merges changes to a marker from two phones', async ({ page, localCloud }) => {

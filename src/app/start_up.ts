@@ -4,10 +4,8 @@ import { AppConfig, appEnvironmentName } from '../kernel/app_config'
 import { appBuildTimeSettings, featureFlagsShownInLog } from '../kernel/build_time_settings'
 import { reportedErrorStream } from '../kernel/error_reporting'
 import type { DependencyScope } from '../kernel/scope'
-import { mapServiceResponses } from '../map_sdk/engine/map_service_response_cache'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 
 /**
  * Runs the startup steps without waiting for them. If a step fails, the error is logged, and the app opens
@@ -20,7 +18,6 @@ export function runAppStartupSteps(root: DependencyScope): void {
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(AppNameAndVersion)),
   )
-  root.get(ClearCacheUseCase).register('map', () => mapServiceResponses.clear())
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
   // Error tracking first has to load its code over the network. Errors that occur before that are only in the log.

@@ -115,10 +115,14 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
   }
   const open = async () => {
     trackFilterRowInteraction(analytics, source, row, '', { onMap: openingAnalytics })
-    const boxes = { title: name, options, value: effective, textOf, leadOf }
+    let shown = effective
+    const onSelectionChanged = (selected: readonly T[]) => {
+      shown = selected
+    }
+    const boxes = { title: name, options, value: effective, textOf, leadOf, onSelectionChanged }
     const selected = await feedback.dialog(MultiSelectDialog<T>, boxes, { closesOnOutsideTap: false })
     if (selected) change(selected)
-    else trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
+    else trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen: analyticsOf(shown).chosen })
   }
   return (
     <div>

@@ -325,7 +325,7 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
-  const heading = useObservableValue(bloc.heading)
+  const degrees = useObservableValue(bloc.heading, normalizeCompassDegrees)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
   const rememberPlace = useMapExitDetector()
   const toggle = async () => {
@@ -343,8 +343,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
     <div className={styles.mode}>
       {isLive && (
         <output className={`${styles.heading} ${text.titleMedium}`} aria-live="off">
-          {texts.heading(normalizeCompassDegrees(heading))}{' '}
-          <span>{compassDirectionTexts[windDirectionFromDegrees(heading)].short}</span>
+          {texts.heading(degrees)} <span>{compassDirectionTexts[windDirectionFromDegrees(degrees)].short}</span>
         </output>
       )}
       <Button icon={isLive ? Hand : Compass} onClick={() => void toggle()}>

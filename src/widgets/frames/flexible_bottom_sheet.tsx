@@ -1,4 +1,5 @@
 import {
+  type FocusEvent,
   type ReactNode,
   type Ref,
   startTransition,
@@ -43,6 +44,8 @@ interface FlexibleBottomSheetProps {
 
 const fullScreenPercent = 99
 const maxClosedSize = 0.15
+/** Distance between a focused control and the footer. */
+const focusMarginPx = 8
 
 /**
  * Sheet at the bottom of the screen. The user can pull it up to the full screen, or down to close it. A sheet can
@@ -55,6 +58,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   const { label, pages, initialPageIndex = 0, header, footer, onPageChanged, onClosed, ref } = props
   const scroller = useRef<HTMLDivElement>(null)
   const restMarker = useRef<HTMLDivElement>(null)
+  const footerArea = useRef<HTMLDivElement>(null)
   const isClosed = useRef(false)
   const [index, setIndex] = useState(initialPageIndex)
   const [isFullScreen, setIsFullScreen] = useState(false)
@@ -90,6 +94,19 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
     if (scroller.current && restMarker.current) scroller.current.scrollTop = restMarker.current.offsetTop
   }, [])
 
+  /**
+   * Scrolls a control out from under the footer when it gets the focus by keyboard. The browser doesn't notice that the
+   * footer covers it.
+   */
+  const uncoverFocused = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
+    const [list, foot] = [scroller.current, footerArea.current]
+    if (!list || !foot || foot.contains(target) || target === currentTarget) return
+    // Never after a tap, which would miss the moved control.
+    if (!target.matches(':focus-visible')) return
+    const coveredPx = target.getBoundingClientRect().bottom + focusMarginPx - foot.getBoundingClientRect().top
+    if (coveredPx > 0) list.scrollTo({ top: Math.max(list.clientHeight, list.scrollTop + coveredPx) })
+  }
+
   const turnTo = (next: number) => {
     if (next === index || !pages[next]) return
     setIndex(next)
@@ -113,6 +130,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
           data-fixed={page.isFixed}
           data-footer={footer !== undefined}
           aria-label={label}
+          onFocus={uncoverFocused}
         >
           {header(isFullScreen)}
           {pages.length === 1 ? (
@@ -126,7 +144,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
             </div>
           )}
           {footer && (
-            <div className={styles.footer} data-foot>
+            <div ref={footerArea} className={styles.footer} data-foot>
               {footer(isFullScreen)}
             </div>
           )}

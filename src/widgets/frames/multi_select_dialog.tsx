@@ -11,7 +11,8 @@ interface CheckBoxes<T> {
   readonly value: readonly T[]
   readonly textOf: (option: T) => string
   readonly leadOf?: ((option: T) => ReactNode) | undefined
-  readonly onSelectAll?: (() => void) | undefined
+  /** Called each time the user selects or deselects something, before they save or cancel. */
+  readonly onSelectionChanged?: ((selected: readonly T[]) => void) | undefined
 }
 
 /**
@@ -19,20 +20,21 @@ interface CheckBoxes<T> {
  * `options`.
  */
 export function MultiSelectDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>, readonly T[]>) {
-  const { title, options, value, textOf, leadOf, onSelectAll } = argument
+  const { title, options, value, textOf, leadOf, onSelectionChanged } = argument
   const [chosen, setChosen] = useState<ReadonlySet<T>>(() => new Set(value))
   const areAllOn = options.every(option => chosen.has(option))
   const isChanged = chosen.size !== new Set(value).size || value.some(option => !chosen.has(option))
 
+  const select = (selected: ReadonlySet<T>) => {
+    setChosen(selected)
+    onSelectionChanged?.(options.filter(option => selected.has(option)))
+  }
   const toggle = (option: T) => {
     const next = new Set(chosen)
     if (!next.delete(option)) next.add(option)
-    setChosen(next)
+    select(next)
   }
-  const toggleAll = () => {
-    if (!areAllOn) onSelectAll?.()
-    setChosen(new Set(areAllOn ? [] : options))
-  }
+  const toggleAll = () => select(new Set(areAllOn ? [] : options))
   return (
     <EditorDialog
       title={title}

@@ -68,7 +68,7 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
           <Rose />
         </g>
         {/* Hidden where the needle's readout would cover it. */}
-        {needle > 5.7 && needle < 359.5 && (
+        {needle > 5.7 && needle < 349.5 && (
           <text y={-radius + ring / 2} className={styles.north}>
             {graphicalControlTexts.degrees(0)}
           </text>

@@ -14,6 +14,7 @@ import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
+import unseen from '../../../theme/screen_reader_only.module.css'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Icon } from '../../../widgets/icons/icon'
@@ -176,19 +177,42 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   )
 }
 
-/** The length or size of the drawing, measured as if the middle of the map was already the next point. */
+/** Screen readers announce the size of a drawing when it hasn't changed for this long. */
+const announceAfterMs = 1000
+
+function useSettledValue(value: string, delayMs: number): string {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), delayMs)
+    return () => clearTimeout(timer)
+  }, [value, delayMs])
+  return settled
+}
+
+/**
+ * The length or size of the drawing, measured as if the middle of the map was already the next point. It changes in
+ * every frame while the map moves, but is only announced at the end.
+ */
 function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: MapDrawingType }) {
   const [system] = useStoredPreference(measurementUnit)
   const [unit, setUnit] = useState<DistanceUnit>(getSelectableDistanceUnits(system)[0] ?? 'yards')
   const { length, area } = manager.measures
-  if (isArea(drawing)) return `${texts.area}: ${formatAreaInAcres(area)}`
-  if (drawing === 'line') return `${texts.length}: ${formatLengthInMetersOrYards(length, system)}`
-  const value = `${texts.length}: ${formatDistance(length, unit)}`
+  const lengthText = drawing === 'line' ? formatLengthInMetersOrYards(length, system) : formatDistance(length, unit)
+  const value = isArea(drawing) ? `${texts.area}: ${formatAreaInAcres(area)}` : `${texts.length}: ${lengthText}`
+  const announcedValue = useSettledValue(value, announceAfterMs)
+  if (drawing !== 'distance') {
+    return (
+      <>
+        <span aria-hidden="true">{value}</span>
+        <span className={unseen.unseen}>{announcedValue}</span>
+      </>
+    )
+  }
   return (
     <Menu
       button={
-        <Button icon={ChevronDown} aria-label={texts.chooseUnit(value)}>
-          {value}
+        <Button icon={ChevronDown} aria-label={texts.chooseUnit(announcedValue)}>
+          <span aria-hidden="true">{value}</span>
         </Button>
       }
     >

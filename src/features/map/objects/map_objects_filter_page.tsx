@@ -112,7 +112,7 @@ function Days({ bloc }: BlocProps) {
   const track = useMapObjectsFilterAnalytics()
   const toggle = (hasDates: boolean) => {
     bloc.setDates({ hasDates })
-    track('_By Date')
+    if (from <= to) track('_By Date')
   }
   const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: DateTimePickerAnalyticsAction) => {
     if (step === 'Ok' || step === 'Cancel') track(`_By Date_${end} ${part}_${step}`)

@@ -71,11 +71,10 @@ export default function MapShapeFormSheet({ form }: FormProps) {
           message: texts.discardDrawingText,
           action: texts.discard,
         },
-    report: step =>
-      trackTool(
-        event + { cancelled: '', discarded: '_yes', kept: '_no' }[step],
-        savedTool ?? getMapShapeSize(form.tool),
-      ),
+    report: step => {
+      const tool = step === 'discarded' ? form.tool : savedTool
+      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], tool ?? getMapShapeSize(form.tool))
+    },
     close,
   })
 

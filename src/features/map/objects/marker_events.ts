@@ -137,6 +137,12 @@ export function trackMarkerSaved(
   analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], formDetails(form))
 }
 
+/** Tracks that the user has saved a copy of another user's marker. */
+export function trackSharedMarkerCopied(analytics: Analytics, { category }: MarkerModel): void {
+  const { type, subtype } = parseMarkerKind(category)
+  analytics.track(savedEvents.map, { Category: texts.types[type], SubCategory: subtype })
+}
+
 function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
   const { type, subtype } = state.value.draft
   return { Category: texts.types[type], SubCategory: subtype }

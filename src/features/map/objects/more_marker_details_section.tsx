@@ -1,4 +1,5 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import unseen from '../../../theme/screen_reader_only.module.css'
 import { MoveBottomSheetContext } from '../../../widgets/frames/draggable_sheet_header'
 import { Button } from '../../../widgets/touch/button'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -13,6 +14,8 @@ interface AdvancedProps {
   readonly children: ReactNode
 }
 
+const moveFocusTo = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
+
 /**
  * Folded section with the details that most people don't need each time. Opening it makes the sheet fill the screen;
  * pulling the sheet down folds it again.
@@ -21,6 +24,7 @@ export function MoreMarkerDetailsSection(props: AdvancedProps) {
   const { isFullScreen, startsOpen = false, isDisabled, onOpen, onFold, children } = props
   const moveTo = useContext(MoveBottomSheetContext)
   const [isOpen, setOpen] = useState(startsOpen)
+  const [isOpenedByUser, setOpenedByUser] = useState(false)
   const wasFull = useRef(isFullScreen)
   const fold = useEffectEvent(() => {
     if (isOpen) onFold?.()
@@ -36,10 +40,23 @@ export function MoreMarkerDetailsSection(props: AdvancedProps) {
     moveTo?.('full')
   })
   useEffect(() => start(), [])
-  if (isOpen) return children
+  if (isOpen) {
+    return (
+      <>
+        {/* Replaces the button that had the focus. Focusing the first field instead would open the phone's keyboard. */}
+        {isOpenedByUser && (
+          <h3 ref={moveFocusTo} tabIndex={-1} className={unseen.unseen}>
+            {texts.moreDetails}
+          </h3>
+        )}
+        {children}
+      </>
+    )
+  }
   const open = () => {
     onOpen?.()
     setOpen(true)
+    setOpenedByUser(true)
     moveTo?.('full')
   }
   return (

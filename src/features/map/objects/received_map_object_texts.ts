@@ -3,7 +3,7 @@ import { defineTexts } from '../../../kernel/texts'
 export const receivedMapObjectTexts = defineTexts({
   copied: 'It’s yours now',
   copiedWithoutPhotos: 'It’s yours now, but its photos didn’t come along.',
-  notCopied: 'It wasn’t saved. Try again.',
+  notCopied: 'The copy wasn’t saved. Try again.',
   sameObject: {
     title: 'You already have this',
     message: 'Yours is in the same spot. Put the copy elsewhere to keep both.',

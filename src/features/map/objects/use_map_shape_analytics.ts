@@ -13,7 +13,8 @@ const noSize: MapShapeSize = { length: 0 }
 
 /**
  * Returns a function that tracks analytics events about lines and areas. Each event contains the size of the given line
- * or area, and the number of all objects on the user's map.
+ * or area, and the number of all objects on the user's map. The property with this number has another name in the
+ * events of discarded changes.
  */
 export function useMapShapeAnalytics(): (event: string, about?: MapShape | MapShapeSize) => void {
   const analytics = useDependency(AnalyticsUseCase)
@@ -25,7 +26,7 @@ export function useMapShapeAnalytics(): (event: string, about?: MapShape | MapSh
       const size = 'shape' in about ? getMapShapeSize(about) : about
       const count = [markers, tools].reduce((sum, { all }) => sum + (all.records.value?.length ?? 0), 0)
       analytics.track(event, {
-        'Number of markers': String(count),
+        [event.endsWith('_cancel_yes') ? 'Number of Markers' : 'Number of markers']: String(count),
         'Total Distance': getMapShapeSizeForAnalytics(size, choices.of(measurementUnit).value).toFixed(2),
         'Line Type': tool ? texts.subtypes[getMapShapeSubtype(tool)] : '',
       })

@@ -1,9 +1,11 @@
 import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CopySharedMapObjectUseCase } from './copy_shared_map_object_use_case'
 import { MapObjectEditorBloc, type ReceivedSharedMapObject } from './map_object_editor_bloc'
+import { trackSharedMarkerCopied } from './marker_events'
 import { receivedMapObjectTexts as texts } from './received_map_object_texts'
 
 /**
@@ -14,6 +16,7 @@ export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, 
   const copies = useDependency(CopySharedMapObjectUseCase)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   return useCallback(
     async (shared, isDuplicate) => {
       if (isDuplicate) {
@@ -25,6 +28,7 @@ export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, 
       const shown = work.work.value
       const copying = copies.copy(shared).then(
         outcome => {
+          if (shared.marker) trackSharedMarkerCopied(analytics, shared.marker)
           if (work.work.value === shown) work.close()
           feedback.showMessage(texts[outcome], { type: outcome === 'copied' ? 'successful' : 'error' })
         },
@@ -34,6 +38,6 @@ export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, 
       // and failure.
       await feedback.whileLoading(copying).catch(() => {})
     },
-    [copies, work, feedback],
+    [copies, work, feedback, analytics],
   )
 }
