@@ -173,7 +173,8 @@ test('restores an unfinished line with its points after a restart', async ({ pag
   }
   await page.getByTestId('map_add_point').tap()
   await page.touchscreen.tap(120, 300)
-  const length = page.getByText(/^Length/)
+  // The second element is only for screen readers, and updated later.
+  const length = page.getByText(/^Length/).first()
   const yards = async () => Number(/[\d.]+/.exec((await length.textContent()) ?? ''))
   const yardsBefore = await yards()
   await waitUntilStored(page, '},{')
@@ -230,6 +231,21 @@ test('opens a marker by keyboard, and reports invalid coordinates while they are
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
   await expect(page.getByLabel('Story')).toBeFocused()
+})
+
+test('closes a saved soil, even if the user reads about soils meanwhile', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await openFromList(page, 'Areas', 'Clover plot')
+  await page.getByTestId('map_tool_soils').tap()
+  await page.getByRole('button', { name: 'Sherless fine sandy loam' }).tap()
+  await cloud.break({ match: 'marker-management/maptool', delayMs: 2000, times: 1 })
+  const save = page.getByRole('button', { name: 'Save as an area' })
+  await save.tap()
+  await page.getByRole('button', { name: 'About these numbers' }).tap()
+  await expect(page.getByText('The soil was saved as an area.')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).tap()
+  await expect(save).toBeHidden()
 })
 
 test('merges changes to a marker from two phones', async ({ page, localCloud }) => {
