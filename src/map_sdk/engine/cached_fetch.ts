@@ -49,18 +49,17 @@ export async function fetchWithCacheFallback(
   const get = (cache: RequestCache) =>
     fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs: () => responseLimitMs, startedAt })
   if (url.endsWith(urlSuffixDisablingCacheFallback)) return get('default')
-  const lookup = mapServiceResponses.get(url)
   const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? Number.NEGATIVE_INFINITY) < failureMemoryMs
-  if (hasFailedRecently || !navigator.onLine) return (await lookup) ?? get('force-cache')
-  void lookup.then(cached => {
-    if (cached) responseLimitMs = cachedAfterMs
+  if (hasFailedRecently || !navigator.onLine) return (await mapServiceResponses.get(url)) ?? get('force-cache')
+  void mapServiceResponses.has(url).then(isCached => {
+    if (isCached) responseLimitMs = cachedAfterMs
   })
   try {
     return await get('default')
   } catch (error) {
     if (signal.aborted || error instanceof MapServiceError) throw error
     lastFailureAt.set(host, performance.now())
-    const cached = await lookup
+    const cached = await mapServiceResponses.get(url)
     if (cached) return cached
     // After a timeout, the browser's cache can't help: the browser removed the old response when the request was
     // aborted.

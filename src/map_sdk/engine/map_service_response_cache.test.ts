@@ -20,20 +20,22 @@ function stubCaches() {
 const textsOf = (cache: MapServiceResponseCache, urls: readonly string[]) =>
   Promise.all(urls.map(async url => (await cache.get(url))?.text()))
 
-it('returns responses after a restart, drops the oldest ones first, and deletes all at sign-out', async () => {
+it('returns responses after a restart, replaces the oldest tile first, and deletes all at sign-out', async () => {
   stubCaches()
   const cache = new MapServiceResponseCache(2)
   const add = (url: string, text: string) => cache.add(url, new Blob([text]), new Headers({ Expires: 'soon' }))
-  await add('a', 'old')
-  await add('b', 'b')
+  await add('style', 'style')
+  await add('/1/0/0', 'old')
+  await add('/1/0/1', 'b')
   // Adding a response again makes it the newest one.
-  await add('a', 'new')
-  await add('c', 'c')
-  expect((await cache.get('a'))?.headers.get('Expires')).toBe('soon')
+  await add('/1/0/0', 'new')
+  await add('/1/1/1', 'c')
+  expect((await cache.get('/1/0/0'))?.headers.get('Expires')).toBe('soon')
   const restarted = new MapServiceResponseCache(2)
-  expect(await textsOf(restarted, ['a', 'b', 'c'])).toEqual(['new', undefined, 'c'])
+  const urls = ['style', '/1/0/0', '/1/0/1', '/1/1/1']
+  expect(await textsOf(restarted, urls)).toEqual(['style', 'new', undefined, 'c'])
   await restarted.clear()
-  expect(await textsOf(restarted, ['a', 'c'])).toEqual([undefined, undefined])
+  expect(await textsOf(restarted, urls)).toEqual([undefined, undefined, undefined, undefined])
 })
 
 it('works without a cache if the phone’s storage is full or missing', async () => {

@@ -1,12 +1,14 @@
 import { reportError } from '../../kernel/error_reporting'
 
 const cacheName = 'map'
-/** Enough for the surroundings of some cameras, in about 30 MB. */
+/** Maximum number of tiles, and of all other responses. Enough for the surroundings of some cameras, in about 30 MB. */
 const maxResponses = 600
+
+const isTile = (url: string): boolean => /\/\d+\/\d+\/\d+/.test(url)
 
 interface OpenedCache {
   readonly cache: Cache
-  /** The URLs of all cached responses. The oldest one is first, and is removed first when the cache is full. */
+  /** The URLs of all cached responses, the oldest one first. */
   readonly urls: Set<string>
 }
 
@@ -20,9 +22,13 @@ export class MapServiceResponseCache {
 
   constructor(private readonly maxResponses: number) {}
 
+  async has(url: string): Promise<boolean> {
+    return (await this.#open())?.urls.has(url) ?? false
+  }
+
   async get(url: string): Promise<Response | undefined> {
     const opened = await this.#open()
-    return opened?.urls.has(url) ? opened.cache.match(url).catch(() => undefined) : undefined
+    return opened?.cache.match(url).catch(() => undefined)
   }
 
   async add(url: string, body: Blob, headers: Headers): Promise<void> {
@@ -31,8 +37,10 @@ export class MapServiceResponseCache {
     const { cache, urls } = opened
     urls.delete(url)
     urls.add(url)
-    const [oldest] = urls
-    if (urls.size > this.maxResponses && oldest !== undefined) {
+    // Tiles only replace other tiles. Without the map's style, fonts and icons, no tile could be drawn.
+    const sameKind = [...urls].filter(other => isTile(other) === isTile(url))
+    const [oldest] = sameKind
+    if (sameKind.length > this.maxResponses && oldest !== undefined) {
       urls.delete(oldest)
       await cache.delete(oldest).catch(() => {})
     }
