@@ -98,7 +98,9 @@ export class LinkAndNotificationOpener {
     if (link === undefined || this.#isOpening) return
     this.#isOpening = true
     this.#newest.next(undefined)
-    await this.#open(link, home)
+    const opening = this.#open(link, home)
+    home.get(AppOpenedByLinkFlag).whenTargetOpened = opening
+    await opening
     this.#isOpening = false
     this.#look()
   }

@@ -36,10 +36,12 @@ export const urlPathThatOpensApp = '/open-app'
 
 export const notificationUrlScheme = 'quarrowcam:'
 
-/** Whether the app was opened by a link. If so, no other page opens by itself. */
+/** Whether the app was opened by a link. If so, no startup prompts open. */
 export class AppOpenedByLinkFlag {
   static readonly provided = provideWhileSignedIn(() => new AppOpenedByLinkFlag())
   hasOpenedApp = false
+  /** Resolves when the target of the latest link has opened, or couldn't be opened. */
+  whenTargetOpened: Promise<void> = Promise.resolve()
 }
 
 /** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */

@@ -127,11 +127,20 @@ it('waits until the list is visible and hasn’t been touched for a moment', asy
   expect(opened).toEqual(['a'])
 })
 
-it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
-  const { opened, prompt, begin, home } = open()
-  begin(prompt('a', 50))
-  home.get(AppOpenedByLinkFlag).hasOpenedApp = true
+it('opens nothing if the app was opened by a link, and is over when the user returns to the list', async () => {
+  const { pages, opened, prompt, begin, home } = open()
+  const sequence = begin(prompt('a', 50))
+  const link = home.get(AppOpenedByLinkFlag)
+  link.hasOpenedApp = true
+  link.whenTargetOpened = new Promise(resolve => setTimeout(resolve, 5000))
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(sequence.isOver.value).toBe(false)
+  pages.next([...list, { path: '/home/media_details' }])
   await vi.advanceTimersByTimeAsync(60_000)
+  expect(sequence.isOver.value).toBe(false)
+  pages.next(list)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(sequence.isOver.value).toBe(true)
   expect(opened).toEqual([])
 })
 

@@ -82,13 +82,19 @@ export class StartupPromptSequence {
     for (const { prompt, whenKnown } of found) {
       const open = await whenKnown
       // Open nothing more if the user has followed a link: they want to see its target.
-      if (this.#arrival.hasOpenedApp) return
+      if (this.#arrival.hasOpenedApp) break
       if (!open || !this.#isDue(prompt)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs
-      if (!(await this.#quiet.whenIdle(isFollowing ? 0 : undefined)) || this.#arrival.hasOpenedApp) return
+      if (!(await this.#quiet.whenIdle(isFollowing ? 0 : undefined))) return
+      if (this.#arrival.hasOpenedApp) break
       if (canWait(prompt)) this.#choices.set(lastNewsDay, today())
       await open().catch(logFailure)
       closedAt = performance.now()
+    }
+    if (this.#arrival.hasOpenedApp) {
+      // Wait until the user has seen the link's target and is back at the list.
+      await this.#arrival.whenTargetOpened
+      if (!(await this.#quiet.whenIdle())) return
     }
     this.#isOver.next(true)
     await this.onOver().catch(logFailure)
