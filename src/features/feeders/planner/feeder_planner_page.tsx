@@ -27,6 +27,7 @@ import { FeedingCalendar } from './feeding_calendar'
 import { FeedingProgramCard } from './feeding_program_card'
 import { isFeedingProgramEnabled, isFeedingScheduleFull } from './feeding_time'
 import { feederPlannerTexts as texts } from './planner_texts'
+import { ProgramsHeader } from './programs_header'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs>) {
@@ -101,9 +102,7 @@ function Programs({ feeder, programs, mayChange }: ProgramsProps) {
   const isFed = programs.some(program => isFeedingProgramEnabled(program, feeder.cloudId))
   return (
     <section className={styles.programs} aria-labelledby="feeder_programs">
-      <h2 id="feeder_programs" className={text.titleMedium}>
-        {texts.programs}
-      </h2>
+      <ProgramsHeader id="feeder_programs" feeder={feeder} count={programs.length} />
       {!isFed && <p className={text.bodyMedium}>{texts.noneRuns}</p>}
       {programs.map(program => (
         <FeedingProgramCard

@@ -2,6 +2,7 @@ import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 export const feederPlannerTexts = defineTexts({
   programs: 'Programs',
+  aboutPrograms: 'About programs',
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
   noPrograms: 'No programs yet',
   noProgramsHint: 'With a program, your feeder feeds on its own, at the times you choose.',
