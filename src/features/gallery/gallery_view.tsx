@@ -20,6 +20,7 @@ import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { SkipOverListButton } from '../../widgets/frames/skip_over_list_button'
 import {
+  createTryAgainAction,
   GalleryShaderProgressWidget,
   PlaceholderWidget,
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -189,7 +190,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
         title={galleryTexts.galleryError}
         message={galleryTexts.galleryErrorHint}
         image={CircleExclamationPoint}
-        action={{ label: commonTexts.actionTryAgain, onTap: refresh }}
+        action={createTryAgainAction(() => gallery.open())}
       />
     )
   }

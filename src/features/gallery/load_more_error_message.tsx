@@ -1,15 +1,15 @@
 import { commonTexts } from '../../kernel/common_texts'
 import text from '../../theme/text.module.css'
-import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
+import { useErrorWithAutomaticRetry } from '../../widgets/states/use_retry_when_online'
 import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
 import styles from './load_more_error_message.module.css'
 
 /** Error message below the photos if loading more of them has failed. */
 export function LoadMoreErrorMessage({ onRetry }: { readonly onRetry: () => void }) {
-  useRetryWhenOnline(onRetry)
+  const role = useErrorWithAutomaticRetry(galleryTexts.galleryLoadMoreError, onRetry)
   return (
-    <div className={styles.pagingFailed} role="alert">
+    <div className={styles.pagingFailed} role={role}>
       <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
       <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}

@@ -7,7 +7,7 @@ import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
 import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
-import { useRetryWhenOnline } from './use_retry_when_online'
+import { useErrorWithAutomaticRetry } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
@@ -58,9 +58,9 @@ interface ErrorBarProps {
 
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
-  useRetryWhenOnline(onRetry)
+  const role = useErrorWithAutomaticRetry(message, onRetry)
   return (
-    <div className={styles.bar} role="alert">
+    <div className={styles.bar} role={role}>
       <span className={text.bodyMedium}>{message}</span>
       <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
     </div>
@@ -69,9 +69,9 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
-  useRetryWhenOnline(onRetry)
+  const role = useErrorWithAutomaticRetry(failed, onRetry)
   return (
-    <div className={styles.common} role="alert">
+    <div className={styles.common} role={role}>
       <p className={text.bodyLarge}>{failed}.</p>
       <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}

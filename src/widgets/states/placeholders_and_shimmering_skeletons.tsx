@@ -8,7 +8,7 @@ import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
 import styles from './placeholders_and_shimmering_skeletons.module.css'
-import { useRetryWhenOnline } from './use_retry_when_online'
+import { useErrorWithAutomaticRetry } from './use_retry_when_online'
 
 interface Action {
   readonly label: string
@@ -33,17 +33,19 @@ interface PlaceholderProps {
    * Whether title and message are also shown offline. By default, a message about the missing connection replaces them.
    */
   readonly ignoreConnectivity?: boolean
+  /** Whether screen readers announce the placeholder when it appears. If `action` is a retry, they do anyway. */
+  readonly isAlert?: boolean
 }
 
 /** Placeholder for content that doesn't exist yet or didn't load. Offline, says that there is no connection. */
 export function PlaceholderWidget(props: PlaceholderProps) {
-  const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
+  const { title, message, image, action, secondaryAction, ignoreConnectivity = false, isAlert = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity
-  useRetryWhenOnline(action?.isRetry ? action.onTap : undefined)
+  const retryRole = useErrorWithAutomaticRetry(title, action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
-    <div className={styles.centered} role={action?.isRetry ? 'alert' : undefined}>
+    <div className={styles.centered} role={isAlert ? 'alert' : retryRole}>
       {image && <Icon of={image} size={48} className={styles.image} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}

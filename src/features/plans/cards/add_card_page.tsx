@@ -46,6 +46,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
                 message={texts.cardFormFailedHint}
                 image={CreditCard}
                 action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.open() }}
+                isAlert
               />
             ) : (
               <>
