@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import type { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
@@ -7,6 +8,7 @@ import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../../testing/test_local_cameras'
+import { feedingProgramRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { isFeedingScheduleFull, sortFeedingTimeSlots } from './feeding_time'
 import { buildTimeSlot, fillFromTimeSlot } from './feeding_time_form_values'
@@ -41,6 +43,7 @@ const feederWithoutLocation = AppCameraModel.parse({
   lon: -100,
 })
 
+const pages = new BehaviorSubject<readonly unknown[]>([])
 let local: LocalCamerasUseCase
 let programs: FeederProgramUseCase
 let bloc: FeederProgramBloc
@@ -70,7 +73,7 @@ beforeEach(async () => {
   local.cameras.setCached([feederWithoutLocation])
   programs = new FeederProgramUseCase({ send } as never, createInMemoryPreferenceStore())
   await programs.loadFeederPrograms()
-  bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn() })
+  bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn(), pages } as never)
 })
 afterEach(() => {
   for (const each of [programs, local]) each.dispose()
@@ -188,6 +191,37 @@ it('names the program that wasn’t renamed even if the connection is lost: its 
   expect(bloc.busyPrograms.value).toEqual([])
   const message = expect.stringContaining('“Program 5”')
   expect(feedback.showFailure).toHaveBeenCalledWith(failure, message, { force: true })
+})
+
+describe('if somebody has deleted what the user changes, there is one message, and it doesn’t suggest a retry', () => {
+  const opened = program(5, [slot('a')])
+  beforeEach(() => {
+    failure = new AppFailure('refused', 'on purpose', { status: 404 })
+  })
+  afterEach(() => {
+    pages.next([])
+    expect(feedback.showFailure).not.toHaveBeenCalled()
+  })
+
+  it('a program, unless its open page says so', async () => {
+    stored = []
+    expect(await bloc.turnProgram(feederWithoutLocation, opened, true)).toBe(false)
+    expect(feedback.showMessage).toHaveBeenCalledExactlyOnceWith('“Program 5” is gone. Someone deleted it.', {
+      type: 'error',
+    })
+    pages.next([{ path: feedingProgramRoute.path, argument: { program: opened } }])
+    expect(await bloc.saveTimeSlot(opened, slot('a'))).toBe(false)
+    expect(feedback.showMessage).toHaveBeenCalledOnce()
+  })
+
+  it('a feeding time', async () => {
+    stored = [program(5, [slot('b')])]
+    expect(await bloc.enableTimeSlot(opened, slot('a'), false)).toBe(false)
+    expect(feedback.showMessage).toHaveBeenCalledExactlyOnceWith(
+      'This feeding time is gone. Someone deleted it.',
+      expect.anything(),
+    )
+  })
 })
 
 it('limits the active feeding times of a feeder', () => {

@@ -13,6 +13,7 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceLocationEditorRoute } from '../../map/map_routes'
+import { type FeedingProgramArgs, feedingProgramRoute } from '../feeders_routes'
 import { feederPlannerTexts as texts } from './planner_texts'
 
 const { refusals, limit, place } = texts
@@ -21,12 +22,14 @@ const usesSun = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => 
 
 type BusyProgram = Pick<FeederProgramModel, 'id'>
 
-/**
- * Details for the message about a failed change: the feeder that the change was for, and a text that replaces the usual
- * message.
- */
+/** Details for the message about a failed change. */
 interface FailureDetails {
   readonly feeder?: AppCameraModel
+  /** The program that the change was for. Someone else may have deleted it. */
+  readonly program?: FeederProgramModel
+  /** The feeding time that the change was for. */
+  readonly slot?: FeederProgramTimeSlot
+  /** Replaces the usual message. */
   readonly failureText?: string
 }
 
@@ -50,7 +53,7 @@ export class FeederProgramBloc {
       Feedback,
       'showMessage' | 'showFailure' | 'clearMessage' | 'dialog' | 'rememberPlace'
     >,
-    private readonly router: Pick<Router, 'push'>,
+    private readonly router: Pick<Router, 'push' | 'pages'>,
   ) {}
 
   /** The programs that are being duplicated, renamed or deleted. */
@@ -89,14 +92,12 @@ export class FeederProgramBloc {
   /** Renames a program. Continues even if the user closes the page meanwhile. */
   renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
     const rename = () => this.programs.renameProgram(program.id, name)
-    return this.#markBusy(program, this.#tryChange(rename, { failureText: refusals.name(program.name) }))
+    return this.#markBusy(program, this.#tryChange(rename, { program, failureText: refusals.name(program.name) }))
   }
 
   deleteProgram(program: FeederProgramModel): Promise<boolean> {
-    return this.#markBusy(
-      program,
-      this.#tryChange(() => this.programs.deleteProgram(program.id)),
-    )
+    const remove = () => this.programs.deleteProgram(program.id)
+    return this.#markBusy(program, this.#tryChange(remove, { failureText: refusals.deletion(program.name) }))
   }
 
   async turnProgram(feeder: AppCameraModel, program: FeederProgramModel, isOn: boolean): Promise<boolean> {
@@ -105,14 +106,15 @@ export class FeederProgramBloc {
       return false
     }
     if (isOn && !(await this.#ensureLocation(feeder, program.timeSlots))) return false
-    return this.#tryChange(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), { feeder })
+    return this.#tryChange(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), { feeder, program })
   }
 
   async assignFeeder(feeder: AppCameraModel, program: FeederProgramModel, isAssigned: boolean): Promise<boolean> {
     const { cloudId } = feeder
-    if (!isAssigned) return this.#tryChange(() => this.programs.unassignProgram(cloudId, program.id), { feeder })
+    const details = { feeder, program }
+    if (!isAssigned) return this.#tryChange(() => this.programs.unassignProgram(cloudId, program.id), details)
     if (!(await this.#ensureLocation(feeder, program.timeSlots))) return false
-    return this.#tryChange(() => this.programs.assignProgram(cloudId, program.id), { feeder })
+    return this.#tryChange(() => this.programs.assignProgram(cloudId, program.id), details)
   }
 
   /**
@@ -132,22 +134,23 @@ export class FeederProgramBloc {
         await this.programs.updateTimeSlot(program.id, slot, opened)
       }
     }
-    return this.#tryChange(save, { failureText: refusals.time })
+    return this.#tryChange(save, { program, slot, failureText: refusals.time })
   }
 
   enableTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot, isEnabled: boolean): Promise<boolean> {
-    return this.#tryChange(async () => {
+    const enable = async () => {
       await this.removeFeedersWithoutLocation(program, [{ ...slot, isEnabled }])
       await this.programs.enableTimeSlot(program.id, slot.id ?? '', isEnabled)
-    })
+    }
+    return this.#tryChange(enable, { program, slot })
   }
 
   duplicateTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
-    return this.#tryChange(() => this.programs.addTimeSlot(program, slot))
+    return this.#tryChange(() => this.programs.addTimeSlot(program, slot), { program })
   }
 
-  deleteTimeSlot(program: FeederProgramModel, { id = '' }: FeederProgramTimeSlot): Promise<boolean> {
-    return this.#tryChange(() => this.programs.deleteTimeSlot(program.id, id))
+  deleteTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
+    return this.#tryChange(() => this.programs.deleteTimeSlot(program.id, slot.id ?? ''), { program, slot })
   }
 
   /**
@@ -213,17 +216,20 @@ export class FeederProgramBloc {
     } catch (error) {
       const failure = AppFailure.from(error)
       // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
-      if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
-      await this.#showFailure(failure, details, isStillHere())
+      const reload =
+        failure.kind === 'refused' || failure.kind === 'unclear' ? this.programs.loadFeederPrograms('after') : undefined
+      await this.#showFailure(failure, details, isStillHere(), reload)
       return false
     }
   }
 
   async #showFailure(
     failure: AppFailure,
-    { feeder, failureText }: FailureDetails,
+    details: FailureDetails,
     isStillHere: boolean,
+    reload: Promise<void> | undefined,
   ): Promise<void> {
+    const { feeder, failureText } = details
     switch (getFeederRequestErrorCode(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
@@ -237,9 +243,34 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
+        if (failure.kind === 'refused') {
+          await reload
+          if (this.#showDeletion(details)) return
+        }
         // Show this text even if the phone is offline. The general message about the connection wouldn't say which
         // change has failed.
         this.feedback.showFailure(failure, failureText ?? refusals.change, { force: failureText !== undefined })
     }
+  }
+
+  /**
+   * If the program or the feeding time no longer exists, tells the user so and returns true: a retry couldn't help.
+   */
+  #showDeletion({ program, slot }: FailureDetails): boolean {
+    const { status, data } = this.programs.programs.value
+    if (!program || status !== 'ready') return false
+    const current = data.find(({ id }) => id === program.id)
+    if (!current) {
+      // If the program's page is open, it says so itself.
+      const isPageOpen = this.router.pages.value.some(
+        ({ path, argument }) =>
+          path === feedingProgramRoute.path && (argument as FeedingProgramArgs).program.id === program.id,
+      )
+      if (!isPageOpen) this.feedback.showMessage(texts.namedProgramGone(program.name), { type: 'error' })
+      return true
+    }
+    if (slot?.id === undefined || current.timeSlots.some(({ id }) => id === slot.id)) return false
+    this.feedback.showMessage(`${texts.timeGone}. ${texts.goneHint}`, { type: 'error' })
+    return true
   }
 }

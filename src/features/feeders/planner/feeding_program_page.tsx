@@ -59,7 +59,7 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
       }
     >
       {isGone ? (
-        <PlaceholderWidget image={CalendarClock} title={texts.programGone} message={texts.goneHint} />
+        <PlaceholderWidget image={CalendarClock} title={texts.programGone} message={texts.goneHint} isAlert />
       ) : (
         <>
           {mayChange ? (

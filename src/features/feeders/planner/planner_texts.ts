@@ -44,6 +44,7 @@ export const feederPlannerTexts = defineTexts({
     change: 'Nothing was changed. Try again.',
     name: (name: string) => `“${name}” wasn’t renamed. Try again.`,
     program: (name: string) => `“${name}” wasn’t created. Try again.`,
+    deletion: (name: string) => `“${name}” wasn’t deleted. Try again.`,
     time: 'The feeding time wasn’t saved. Try again.',
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
     notYours: 'This program belongs to someone else. Only they can change it.',
@@ -52,6 +53,7 @@ export const feederPlannerTexts = defineTexts({
 
   program: 'Program',
   programGone: 'This program is gone',
+  namedProgramGone: (name: string) => `“${name}” is gone. Someone deleted it.`,
   timeGone: 'This feeding time is gone',
   goneHint: 'Someone deleted it.',
   programName: 'Program name',
