@@ -155,6 +155,7 @@ export const settingsTexts = defineTexts({
   copyObstacle: {
     noSetting: (names: string) => `Without this setting: ${names}`,
     otherValues: (names: string) => `With other choices: ${names}`,
+    otherModel: (names: string) => `Other models: ${names}`,
     noPlan: (names: string) => `Without a plan: ${names}`,
     notAllowed: (names: string) => `Only their owner can change: ${names}`,
     unknownSettings: (names: string) => `Settings didn’t load: ${names}`,

@@ -7,6 +7,7 @@ import {
   canImportSetting,
   copyCompatibleSettings,
   type DeviceWithSettings,
+  findSettingImportProblem,
   isSettingShown,
   type Settings,
 } from './settings'
@@ -178,7 +179,8 @@ describe('a model without published details', () => {
     }
     expect(copied(402)).toEqual({ timeFormat: 'clock24h' })
     const [one, another] = [reportedDevice('other', camera), reportedDevice('other', camera)]
-    expect(canImportSetting('photoResolution', one, another)).toBe(false)
+    expect(findSettingImportProblem('photoResolution', one, another)).toBe('otherModel')
+    expect(findSettingImportProblem('photoResolution', device(308), device(9))).toBe('otherValues')
   })
 })
 

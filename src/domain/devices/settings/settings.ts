@@ -190,8 +190,11 @@ export function isSettingShown(setting: Settings, device: DeviceWithSettings): b
   return (!modes || (mode !== undefined && modes.includes(mode))) && hasSetting(setting, device)
 }
 
-/** Why a setting can't be copied: one of the devices doesn't have it, or their possible values differ. */
-export type SettingImportProblem = 'noSetting' | 'otherValues'
+/**
+ * Why a setting can't be copied: one of the devices doesn't have it, their possible values differ, or the possible
+ * values of one of the models are unknown.
+ */
+export type SettingImportProblem = 'noSetting' | 'otherValues' | 'otherModel'
 
 export function findSettingImportProblem(
   setting: Settings,
@@ -200,7 +203,8 @@ export function findSettingImportProblem(
 ): SettingImportProblem | undefined {
   if (!hasSetting(setting, source) || !hasSetting(setting, target)) return 'noSetting'
   const { possibleValuesOf } = ruleOf(setting)
-  return isDeepEqual(possibleValuesOf(source), possibleValuesOf(target)) ? undefined : 'otherValues'
+  if (isDeepEqual(possibleValuesOf(source), possibleValuesOf(target))) return undefined
+  return source.factory.isUndocumented || target.factory.isUndocumented ? 'otherModel' : 'otherValues'
 }
 
 export const canImportSetting = (setting: Settings, source: DeviceWithSettings, target: DeviceWithSettings): boolean =>
