@@ -39,7 +39,7 @@ test.describe('on a slow phone', () => {
     await expect
       .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
       .toHaveLength(1)
-    await expect(card(page, 'Beaver Dam')).toBeInViewport()
+    await expect(card(page, 'Beaver Dam')).toBeInViewport({ ratio: 0.99 })
     await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
     await page.reload()
     await list(page).evaluate(element => element.scrollTo(0, 0))

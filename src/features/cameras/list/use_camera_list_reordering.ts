@@ -58,7 +58,8 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
   const [dragged, setDragged] = useState<DraggedRow>()
   const [announcement, setSaid] = useState('')
   const movedByMenu = useRef<string>(undefined)
-  const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
+  /** The row that was just dropped. `y` is the position of a dropped group on the screen. */
+  const dropped = useRef<{ readonly key: string; readonly y?: number }>(undefined)
 
   const canMove = (key: string) => {
     const section = findSortableSectionContainingRow(rows, key)
@@ -98,21 +99,27 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
       return section.rows.map((_, index) => rowPositions.current(section.firstIndex + index))
     },
     onMoved: ({ key, before }) => move(key, before),
-    onEnd: () => {
+    onEnd: moved => {
       const held = list.current?.querySelector('[data-held]')
       const top = scroller.current?.getBoundingClientRect().top ?? 0
       if (held && dragged && dragged.rows !== rows && dragged.extraSpacePx !== noRoom)
         dropped.current = { key: dragged.key, y: held.getBoundingClientRect().top - top }
+      else if (moved) dropped.current = { key: moved.key }
       setDragged(undefined)
     },
   })
 
-  // Scroll so that a moved group stays where it was dropped, although all groups expand again.
+  // Scroll so that a moved group stays where it was dropped, although all groups expand again. A device that was dropped
+  // at the edge of the list may have landed behind it: scroll it into view.
   useLayoutEffect(() => {
-    const { key, y } = dropped.current ?? {}
-    if (dragged || y === undefined || !scroller.current) return
+    if (dragged || !dropped.current || !scroller.current) return
+    const { key, y } = dropped.current
     dropped.current = undefined
-    scroller.current.scrollTop = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - y
+    const { start, size } = rowPositions.current(rows.findIndex(row => row.key === key))
+    const { scrollTop, clientHeight } = scroller.current
+    const rowTop = start + topPx
+    scroller.current.scrollTop =
+      y === undefined ? Math.max(Math.min(scrollTop, rowTop), rowTop + size - clientHeight) : rowTop - y
   })
 
   // When the user has moved a row with its menu, scroll the row into view and focus it again.
