@@ -32,6 +32,14 @@ test('shows sixty devices with their status, as a list and in groups', async ({ 
   await expect(card(page, 'Oak Flat Feeder Cam')).toBeVisible()
 })
 
+test('gives the cards more room if the user chooses a larger text size while the app is open', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const heightPx = async () => (await card(page, 'Cabin Trail').boundingBox())?.height ?? 0
+  const before = await heightPx()
+  await page.addStyleTag({ content: 'html { font-size: 190% }' })
+  await expect.poll(heightPx).toBeGreaterThan(before * 1.5)
+})
+
 test.describe('when the server fails', () => {
   test.use({ expectedErrors: [/Failed to (refresh data|get group loader|fetch)/] })
 

@@ -18,7 +18,7 @@ import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { galleryGroupedByDayPreference } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import { getTextScale } from '../../theme/text_scale'
+import { getTextScale, watchTextScale } from '../../theme/text_scale'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { GalleryDaySection } from './gallery_day'
@@ -314,7 +314,11 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(list)
-    return () => observer.disconnect()
+    const stopWatching = watchTextScale(measure)
+    return () => {
+      observer.disconnect()
+      stopWatching()
+    }
   }, [scroller])
   return size
 }

@@ -11,7 +11,8 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { getTextScale } from '../../../theme/text_scale'
+import { getTextScale, watchTextScale } from '../../../theme/text_scale'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { listReorderingTexts } from '../../../widgets/sorting/list_reordering_texts'
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
 import { getListItemDropBounds, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
@@ -276,9 +277,16 @@ const readScreen = () => ({
 function useScreen() {
   const [screen, setScreen] = useState(readScreen)
   useEffect(() => {
-    const update = () => setScreen(readScreen())
+    const update = () => {
+      const next = readScreen()
+      setScreen(current => (isDeepEqual(current, next) ? current : next))
+    }
     addEventListener('resize', update)
-    return () => removeEventListener('resize', update)
+    const stopWatching = watchTextScale(update)
+    return () => {
+      removeEventListener('resize', update)
+      stopWatching()
+    }
   }, [])
   return screen
 }
