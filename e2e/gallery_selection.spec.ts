@@ -45,6 +45,19 @@ test.describe('with an unreliable connection', () => {
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByText('No photos yet')).toBeVisible()
   })
+
+  test('doesn’t claim that photos are still there if the server may have deleted them', async ({ page }) => {
+    await openGallery(page)
+    const guid = await guidOf(page, 0)
+    await page.getByRole('button', { name: 'Select photos' }).click()
+    await tileOf(page, guid).click()
+    await cloud.break({ match: 'DELETE /api/v1/file-manager/images', line: 'lost' })
+    await deleteSelected(page)
+    await expect(page.getByText(/^1\s(photo|video) may already be deleted/)).toBeVisible()
+    await cloud.mend()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(tileOf(page, guid)).toBeHidden()
+  })
 })
 
 test('keeps deselected and newly arrived photos when all others are deleted', async ({ page }) => {

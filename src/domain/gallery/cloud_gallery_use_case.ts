@@ -197,7 +197,10 @@ export class CloudGalleryUseCase {
     try {
       await this.cloud.send(deleteImages(images, this.#version), { signal })
     } catch (error) {
-      const missing = missingGuids(AppFailure.from(error).body)
+      const failure = AppFailure.from(error)
+      // The server may have deleted the items.
+      if (failure.kind === 'unclear') this.listsOutdated.next()
+      const missing = missingGuids(failure.body)
       const left = images.filter(({ imageGuid }) => !missing.has(imageGuid))
       if (left.length === images.length) throw error
       AppLogger.i(`Failed to delete items: ${images.length - left.length} are already deleted, resending the others`)

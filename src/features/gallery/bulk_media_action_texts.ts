@@ -18,6 +18,12 @@ export const getMediaNotDeletedMessage = (left: SelectedMediaCount): string =>
 export const getMediaNotRestoredMessage = (left: SelectedMediaCount): string =>
   `${formatPhotoAndVideoCount(left)} ${wasOrWere(left)} restored`
 
+/** Titles for a lost response: the server may have applied the change. */
+export const getMediaMaybeDeletedMessage = (left: SelectedMediaCount): string =>
+  `${formatPhotoAndVideoCount(left)} may already be deleted`
+export const getMediaMaybeRestoredMessage = (left: SelectedMediaCount): string =>
+  `${formatPhotoAndVideoCount(left)} may already be restored`
+
 export const getTryAgainMessage = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
 
@@ -47,6 +53,8 @@ export const bulkMediaActionTexts = defineTexts({
   actionDelete: 'Delete',
   deleting: 'Deleting',
   notDeleted: getMediaNotDeletedMessage,
+  maybeDeleted: getMediaMaybeDeletedMessage,
+  outcomeUnknown: `No clear answer came. ${getTryAgainMessage(false)}`,
   stillInGallery: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${getTryAgainMessage(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${addThousandsSeparators(count)} deleted.`,

@@ -3,6 +3,8 @@ import { defineTexts } from '../../kernel/texts'
 import { addThousandsSeparators } from '../../utils/text'
 import {
   formatPhotoAndVideoCount,
+  getMediaMaybeDeletedMessage,
+  getMediaMaybeRestoredMessage,
   getMediaNotDeletedMessage,
   getMediaNotRestoredMessage,
   getTryAgainMessage,
@@ -22,6 +24,7 @@ export const trashTexts = defineTexts({
   restoring: 'Restoring',
   restored: (chosen: SelectedMediaCount) => `${formatPhotoAndVideoCount(chosen)} restored.`,
   notRestored: getMediaNotRestoredMessage,
+  maybeRestored: getMediaMaybeRestoredMessage,
 
   actionRemove: 'Delete for good',
   deletedMediaRemoveTitle: (chosen: SelectedMediaCount) => `Delete ${formatPhotoAndVideoCount(chosen)} for good?`,
@@ -29,6 +32,7 @@ export const trashTexts = defineTexts({
   removing: 'Deleting',
   removed: (chosen: SelectedMediaCount) => `${formatPhotoAndVideoCount(chosen)} deleted for good.`,
   notRemoved: getMediaNotDeletedMessage,
+  maybeRemoved: getMediaMaybeDeletedMessage,
 
   stillHere: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${getTryAgainMessage(isOffline)}`,

@@ -63,17 +63,24 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const isStillHere = feedback.rememberPlace()
       // Ask the server how many photos are left. A failed request may have deleted some, and a successful one may
       // have skipped some.
-      const left = await deletion.countRemaining(gallery).catch(() => (isDone ? 0 : remaining))
+      const counted = await deletion.countRemaining(gallery).catch(() => undefined)
+      const left = counted ?? (isDone ? 0 : remaining)
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
       if (isCancelled) return feedback.showMessage(bulkMediaActionTexts.deletionStopped(total - left), { force: true })
       AppLogger.e('Continue deletion fails', failure)
-      const title = bulkMediaActionTexts.notDeleted(selection.countMedia(left))
+      // Only after "select all" does `countRemaining` ask the server. Otherwise, it counts the selected photos.
+      const isConfirmed = counted !== undefined && selection.chosen.value?.allUploadedUntil !== undefined
+      const isUnclear = failure?.kind === 'unclear' && !isConfirmed
+      const media = selection.countMedia(left)
+      const title = isUnclear ? bulkMediaActionTexts.maybeDeleted(media) : bulkMediaActionTexts.notDeleted(media)
       if (!isStillHere()) return feedback.showMessage(title, { type: 'error', force: true })
       const isWanted = await feedback.dialog(ConfirmationDialog, {
         title,
-        message: bulkMediaActionTexts.stillInGallery(left, failure?.kind === 'unreachable'),
+        message: isUnclear
+          ? bulkMediaActionTexts.outcomeUnknown
+          : bulkMediaActionTexts.stillInGallery(left, failure?.kind === 'unreachable'),
         action: commonTexts.actionTryAgain,
         decline: commonTexts.actionClose,
       })

@@ -6,6 +6,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { bulkMediaActionTexts } from './bulk_media_action_texts'
 import { showBatchOperationProgress } from './operation_progress'
 import type { TrashBloc } from './trash_bloc'
 import { trashTexts as texts } from './trash_texts'
@@ -20,6 +21,7 @@ const actionTexts = {
     running: texts.restoring,
     done: texts.restored,
     left: texts.notRestored,
+    maybeDone: texts.maybeRestored,
   },
   remove: {
     event: 'Delete',
@@ -30,6 +32,7 @@ const actionTexts = {
     running: texts.removing,
     done: texts.removed,
     left: texts.notRemoved,
+    maybeDone: texts.maybeRemoved,
   },
 } as const
 
@@ -44,7 +47,7 @@ export function useTrashActions(trash: TrashBloc) {
     const { selection } = trash
 
     const runAll = async (action: keyof typeof actionTexts) => {
-      const { running, done, left } = actionTexts[action]
+      const { running, done, left, maybeDone } = actionTexts[action]
       const chosen = selection.countMedia()
       for (;;) {
         const operation = new MediaBatchOperation(selection.count)
@@ -63,9 +66,12 @@ export function useTrashActions(trash: TrashBloc) {
           selection.end()
           return void trash.load()
         }
+        const isUnclear = failure?.kind === 'unclear'
         const isWanted = await feedback.dialog(ConfirmationDialog, {
-          title: left(selection.countMedia()),
-          message: texts.stillHere(count, failure?.kind === 'unreachable'),
+          title: (isUnclear ? maybeDone : left)(selection.countMedia()),
+          message: isUnclear
+            ? bulkMediaActionTexts.outcomeUnknown
+            : texts.stillHere(count, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
         })
