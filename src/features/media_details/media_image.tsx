@@ -28,6 +28,8 @@ interface MediaPictureProps {
   readonly isCurrent: boolean
   readonly onSize?: ((width: number, height: number) => void) | undefined
   readonly onExpired: () => void
+  /** Whether to show nothing if not even the small image loads, because there is another image below it. */
+  readonly hidesFailure?: boolean
   /** Shown if the server doesn't have the image yet. */
   readonly missing?: Missing | undefined
   /**
@@ -52,7 +54,8 @@ export function MediaImage(props: MediaPictureProps) {
 }
 
 function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
-  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
+  const { item, part = 0, version = 'none', group = 'mediaDetails', hidesFailure = false } = props
+  const { isCurrent, onSize, onExpired, onTryAgain } = props
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
@@ -69,8 +72,8 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
 
-  const isFailed = loadsWhole && whole.status === 'failed'
   const hasSmall = small.status === 'shown'
+  const isFailed = loadsWhole && whole.status === 'failed' && (hasSmall || !hidesFailure)
   const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
   const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
   const hasNoColors = coloredUrl !== '' && colored.status === 'failed'

@@ -88,8 +88,13 @@ function Photo(props: ContentProps) {
   const version = useDisplayedNightPhotoVersion(item)
   // Hide the frames around animals while the image is zoomed, since they would become thick lines.
   const isZoomed = useObservableValue(gestures.isZoomed)
+  // If a later photo of a series doesn't load, the one before it stays visible.
   const picture = (part: number) => (
-    <MediaImage {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+    <MediaImage
+      {...{ item, part, version, isCurrent, onSize }}
+      hidesFailure={part > 0}
+      onExpired={() => onExpired(item)}
+    />
   )
   return (
     <Zoomable {...props}>
