@@ -63,7 +63,12 @@ test('signs in, requests a photo, pauses a video and opens a device on the map b
   await page.keyboard.press('Space')
   await expect.poll(isPaused).toBe(true)
   await expect(page.getByRole('button', { name: 'Play' })).toBeVisible()
-  await page.goBack()
+  const details = page.getByRole('region', { name: 'Information' })
+  await press(page, page.getByRole('button', { name: 'More details' }))
+  await expect(details).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'More details' })).toBeFocused()
+  await page.keyboard.press('Escape')
   await expect(videoTile.first().getByRole('button')).toBeFocused()
 
   await page.keyboard.press('Control+End')

@@ -79,6 +79,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 
   return (
     <main className={styles.view} ref={surface}>
+      <TopBar hasTools={!isPortrait}>{isPortrait && <PhotoOrVideoRequestProgress gestures={gestures} />}</TopBar>
       {hasFailed ? (
         <PlaceholderWidget
           image={ImageOff}
@@ -94,7 +95,6 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
       )}
       {isPortrait && <Information gestures={gestures} />}
       {isPortrait && <MediaFooter gestures={gestures} />}
-      <TopBar hasTools={!isPortrait}>{isPortrait && <PhotoOrVideoRequestProgress gestures={gestures} />}</TopBar>
     </main>
   )
 }
@@ -170,7 +170,8 @@ function useKeys(gestures: MediaGestures): void {
   const router = useRouter()
   useEffect(() => {
     const press = ({ key, target }: KeyboardEvent) => {
-      if (key === 'Escape') void router.maybePop()
+      if (key === 'Escape' && gestures.isInformationOpen.value) gestures.closeInformation()
+      else if (key === 'Escape') void router.maybePop()
       // Ignore the arrow keys while a slider has the focus, since they move the slider.
       else if (target instanceof HTMLInputElement) return
       else if (key === 'ArrowLeft') gestures.turn(-1)
