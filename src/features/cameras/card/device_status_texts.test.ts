@@ -43,9 +43,9 @@ it.each([
 it('names the most important problem of a plan', () => {
   const notice = (more: object) => getDeviceStatusNotice(device(more))?.text
   expect(notice({})).toBeUndefined()
-  expect(notice({ hasSubscription: false })).toBe('No active plan: nothing comes in')
+  expect(notice({ hasSubscription: false })).toBe('No active plan')
   const paused = { hasSubscription: false, subscription: { subscriptionStatus: 'reactivation' } }
-  expect(notice(paused)).toBe('Plan is paused: nothing comes in')
+  expect(notice(paused)).toBe('Plan is paused')
   expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
   const ending = { subscription: { endDate: 1_799_539_200 } }
   expect(notice(ending)).toMatch(/^Plan pauses on/)
