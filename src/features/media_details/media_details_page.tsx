@@ -204,11 +204,12 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
 
 function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useDependency(Gatekeeper)
+  const hasRecognition = useObservableValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
   const hasBoxes = useObservableValue(useDependency(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
-        {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
+        {hasBoxes && hasRecognition && <BoxesButton />}
         {hasTools && <MediaActionButtons place="bar" />}
       </AppBar>
       {/* In landscape orientation, the banner would cover the animals. */}
