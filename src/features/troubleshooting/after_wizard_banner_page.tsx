@@ -6,8 +6,8 @@ import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
+import { MultilineField } from '../../widgets/fields/multiline_field'
 import { RadioRow } from '../../widgets/fields/radio_and_checkbox_rows'
-import { TextField } from '../../widgets/fields/text_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
@@ -73,9 +73,12 @@ export default function AfterWizardBannerPage({ close }: PageProps) {
           ))}
         </div>
         {!hasHelped && (
-          <TextField
+          <MultilineField
             label={texts.afterWizardDialogTextFieldLabel}
             value={feedback}
+            minLines={2}
+            maxLines={8}
+            autoFocus
             onValue={setFeedback}
             error={isTooLong ? texts.afterWizardDialogTextFieldError : undefined}
           />
