@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import marks from '../../widgets/fields/selection_controls.module.css'
@@ -17,6 +17,9 @@ interface ChoiceBarProps {
   readonly children?: ReactNode
 }
 
+/** The number of characters, from which the styles estimate the width of the text. */
+const lengthOf = (text: string): CSSProperties => ({ '--length': text.length }) as CSSProperties
+
 /**
  * The app bar in selection mode: the number of selected photos, "select all" and the actions. It is as high as the
  * normal app bar, so that the photos don't move under the finger.
@@ -24,6 +27,7 @@ interface ChoiceBarProps {
 export function SelectionAppBar({ count, total, canChooseAll, onToggleAll, onEnd, children }: ChoiceBarProps) {
   const box = useRef<HTMLInputElement>(null)
   const isAll = count > 0 && count === total
+  const [selected, ofTotal] = [texts.selectedCount(count), texts.selectedOf(total)]
   useEffect(() => {
     if (box.current) box.current.indeterminate = count > 0 && !isAll
   }, [count, isAll])
@@ -37,9 +41,11 @@ export function SelectionAppBar({ count, total, canChooseAll, onToggleAll, onEnd
         onClick={onEnd}
       />
       <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={texts.selected(count, total)} aria-live="polite">
-        <span className={styles.line}>{texts.selectedCount(count)}</span>
-        <span className={`${styles.second} ${text.labelMedium}`}>
-          <span>{texts.selectedOf(total)}</span>
+        <span className={styles.line} style={lengthOf(selected)}>
+          {selected}
+        </span>
+        <span className={`${styles.second} ${text.labelMedium}`} style={lengthOf(ofTotal)}>
+          <span>{ofTotal}</span>
         </span>
       </h1>
       <label className={`${styles.all} ${text.bodyLarge}`} {...getTestIdAttributes('gallery_page_choose_all')}>
