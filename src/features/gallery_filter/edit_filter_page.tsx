@@ -64,7 +64,8 @@ export default function EditFilterPage({ argument, close }: PageProps<SavedFilte
       <FilterSections
         kinds={source === 'tracker' ? trackerFilterKinds : defaultFilterKinds}
         filter={filter}
-        source={source}
+        // The analytics events are those of the gallery, wherever the filter belongs.
+        source="gallery"
         onChange={setFilter}
       />
     </PageFrame>
