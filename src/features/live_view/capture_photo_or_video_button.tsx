@@ -101,13 +101,13 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: ShowMediaSa
     return false
   }
   const takePhoto = () => {
-    if (!video.current || !canCapture()) return
     bloc.analytics.capture('Photo captured')
+    if (!video.current || !canCapture()) return
     void save(recording.takePhoto(video.current), texts.liveViewMessages.screenShotSuccess)
   }
   const startRecording = () => {
-    if (!canCapture()) return
     bloc.analytics.capture('Video capture start')
+    if (!canCapture()) return
     try {
       recording.start()
     } catch (error) {

@@ -32,6 +32,7 @@ import {
   LiveViewVideoStartTimeoutController,
 } from './live_view_timeout_controllers'
 import type { LiveViewRtcConnection } from './rtc_connection'
+import { formatVideoDiagnostics } from './video_diagnostics'
 import { getLiveViewTimerIntervalMs, VideoTimer } from './video_timer'
 
 /** Why a live view has ended. Determines the message that the user sees. */
@@ -377,14 +378,13 @@ export class LiveViewBloc {
     if (state === 'reconnecting') this.analytics.froze()
   }
 
-  /** Logs video statistics, which show later why there was no picture. */
+  /** Logs statistics, which show later why there was no picture. */
   async #onNoPicture(): Promise<void> {
     const { connection, logger } = this.parts
-    const stats = await connection.getStats().catch(() => undefined)
-    for (const report of stats?.values() ?? []) {
-      if (report.type !== 'inbound-rtp' || report.kind !== 'video') continue
-      const { framesReceived, framesDecoded, bytesReceived } = report
-      logger.log(`No picture: received=${framesReceived} decoded=${framesDecoded} bytes=${bytesReceived}`, 'media')
+    try {
+      logger.log(`RenderingAndConnectionController: ${formatVideoDiagnostics(await connection.getStats())}`)
+    } catch (error) {
+      logger.error('RenderingAndConnectionController: diagnostics failed', error)
     }
     if (!this.parts.picture.isRendering) this.#reconnect()
   }

@@ -56,7 +56,8 @@ export class LiveViewLogger {
     const line = `${this.#prefix} ERROR: ${message}`
     // The page tells the user about the error, so it's only a warning in the app's log.
     AppLogger.w(`LiveView: ${line}: ${error}`)
-    this.#append(`${line}\n${error}`, destination)
+    const stackTrace = error instanceof Error ? error.stack : undefined
+    this.#append(`${line}\n${error}\nStackTrace: ${stackTrace}`, destination)
   }
 
   /** Ends the log, and packs its files in the background. */
