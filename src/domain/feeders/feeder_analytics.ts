@@ -27,7 +27,7 @@ export const getHopperAlertAnalyticsProperties = (feeder: AppCameraModel, action
   ...(action !== undefined && { action }),
 })
 
-/** Analytics properties for the button that opens the feed usage. */
+/** Analytics properties for the page with the feed usage, and for the button that opens it. */
 export const getFeedUsageAnalyticsProperties = (feeder: AppCameraModel) => ({
   subscription_status: planStatusOf(feeder),
   battery_level: feeder.battery,

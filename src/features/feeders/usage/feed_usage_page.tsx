@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { getFeedingPlannerAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
+import { getFeedUsageAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { DependencyScope } from '../../../kernel/scope'
@@ -46,7 +46,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
     analytics.track(event, {
-      ...getFeedingPlannerAnalyticsProperties(camera),
+      ...getFeedUsageAnalyticsProperties(camera),
       range_selected,
       ...(action && { action }),
     })
