@@ -174,6 +174,7 @@ test('keeps the user’s place when a program is created late, and keeps a name 
   await press(page, 'Save')
   await expect(page.getByRole('heading', { name: 'This program is gone' })).toBeVisible()
   await expect(page.getByText('Someone deleted it')).toHaveCount(1)
+  await expect(page.getByText('Try again')).toHaveCount(0)
 })
 
 test('lets the user leave a program that is being saved, and shows the progress in the list', async ({ page }) => {
