@@ -148,6 +148,22 @@ function makeNavigationReliable(page: Page): void {
   }
 }
 
+/** Prepares a page for a test. Returns the list to which the page's errors will be added. */
+export function preparePage(page: Page): readonly string[] {
+  spaceOutTaps(page)
+  makeNavigationReliable(page)
+  const errors: string[] = []
+  page.on('pageerror', error => errors.push(String(error)))
+  page.on('console', message => {
+    // Ignores the browser's own messages about failed requests, since many tests simulate such failures.
+    const isLoggedByBrowser = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
+      message.text(),
+    )
+    if (message.type() === 'error' && !isLoggedByBrowser) errors.push(message.text())
+  })
+  return errors
+}
+
 interface TestOptions {
   readonly expectedErrors: readonly RegExp[]
   /** Lets the service worker cache the whole app, for tests that open pages without a network. */
@@ -179,17 +195,7 @@ export const test = base.extend<TestOptions, { localCloud: LocalCloud }>({
   expectedErrors: [[], { option: true }],
   page: async ({ page, expectedErrors }, use) => {
     await cloud.reset()
-    spaceOutTaps(page)
-    makeNavigationReliable(page)
-    const errors: string[] = []
-    page.on('pageerror', error => errors.push(String(error)))
-    page.on('console', message => {
-      // Ignores the browser's own messages about failed requests, since many tests simulate such failures.
-      const isLoggedByBrowser = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
-        message.text(),
-      )
-      if (message.type() === 'error' && !isLoggedByBrowser) errors.push(message.text())
-    })
+    const errors = preparePage(page)
     await use(page)
     expect(errors.filter(error => !expectedErrors.some(pattern => pattern.test(error)))).toEqual([])
   },
