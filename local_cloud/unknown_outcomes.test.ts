@@ -35,6 +35,7 @@ import { LocalCamerasUseCase } from '../src/domain/devices/stored_on_phone/local
 import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
 import { CardsUseCase } from '../src/domain/plans/payment_cards_use_case'
+import { PendingPaymentStore } from '../src/domain/plans/pending_payment_store'
 import { UnpaidBillsUseCase } from '../src/domain/plans/unpaid_bills_use_case'
 import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profiles/deer_profile_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
@@ -48,6 +49,7 @@ import { allMapObjectsFilter } from '../src/models/map_objects/map_object_catego
 import { InMemorySynchronousStorage } from '../src/platform/synchronous_storage'
 import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
 import { PreferenceStore } from '../src/storage/preference_store'
+import { InMemoryDurableStore } from '../src/testing/in_memory_durable_store'
 import { accounts, password } from './accounts'
 import { Cloud } from './cloud'
 import type { Reply } from './family'
@@ -438,7 +440,7 @@ async function startPhone(local: Cloud) {
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
       { refresh: async () => {} },
-      choices,
+      new PendingPaymentStore(new InMemoryDurableStore(), choices, Promise.resolve('1')),
     ),
     herd: new DeerProfileUseCase(cloud, pictures, pictures),
     camera: deviceNamed('Scrape Line'),

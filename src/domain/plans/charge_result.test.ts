@@ -28,7 +28,6 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
     return isPending ? undefined : 'notPaid'
   }
   const ended = waitForCardChargeResult({
-    sentAt: startedAt,
     request,
     checkPayment,
     signal: new AbortController().signal,
@@ -38,4 +37,36 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
   expect(result.kind === 'found' ? result.found : result.kind.replace('accepted', 'paid')).toBe(expected)
   expect(endedAtS).toBeGreaterThanOrEqual(atS)
   expect(endedAtS).toBeLessThan(atS + 10)
+})
+
+it('ignores the time in which the phone was asleep, and corrections of its clock', async () => {
+  const checkPayment = vi.fn(async (isPending: boolean) => (isPending ? undefined : 'notPaid'))
+  const ended = vi.fn()
+  const request = Promise.reject(lost)
+  void waitForCardChargeResult({ request, checkPayment, signal: new AbortController().signal }).then(ended)
+  await vi.advanceTimersByTimeAsync(5000)
+  for (const hours of [-24, 48]) {
+    vi.setSystemTime(Date.now() + hours * 3_600_000)
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  // The phone sleeps during one of the pauses.
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 600_000)
+  await vi.advanceTimersByTimeAsync(80_000)
+  expect(ended).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(ended).toHaveBeenCalledWith({ kind: 'found', found: 'notPaid' })
+  vi.restoreAllMocks()
+})
+
+it('reports a response at once that arrives while the payment is checked', async () => {
+  const checkPayment = async () => {
+    await waitMilliseconds(5000)
+    return undefined
+  }
+  const ended = vi.fn()
+  const request = waitMilliseconds(50_000)
+  void waitForCardChargeResult({ request, checkPayment, signal: new AbortController().signal }).then(ended)
+  await vi.advanceTimersByTimeAsync(55_000)
+  expect(ended).toHaveBeenCalledWith({ kind: 'accepted' })
 })

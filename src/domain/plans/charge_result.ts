@@ -1,10 +1,13 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { isRequestRefusedByServer } from './plan_errors'
 
-/** How long a bank may take to charge a card. Until then, a plan that looks unpaid may still get paid. */
+/**
+ * How long a bank may take to charge a card. Until then, a plan that looks unpaid may still get paid. Only the time
+ * counts in which the app was awake: if the phone falls asleep right after the payment, the request may only reach the
+ * server when it wakes up.
+ */
 const bankLimitMs = 120_000
 /** If there is no response after this time, the app checks with other requests whether the charge was paid. */
 const lateMs = 15_000
@@ -17,9 +20,10 @@ type ChargeResult<T> =
   | { readonly kind: 'found'; readonly found: T }
 
 interface Charge<T> {
-  /** When the request was sent, as a `Date.now()` value. */
-  readonly sentAt: number
-  /** Undefined if the app was closed after sending the request. */
+  /**
+   * Undefined if the app was closed after sending the request. The bank's time limit then starts again: the phone's
+   * clock may have been corrected since, so it can't tell when the request was sent.
+   */
   readonly request?: Promise<unknown>
   /**
    * Finds out with other requests whether the charge was paid. Resolves to undefined if this isn't clear yet.
@@ -35,15 +39,19 @@ interface Charge<T> {
  * bank may still be processing it. Rejects only if the signal is aborted.
  */
 export async function waitForCardChargeResult<T>({
-  sentAt,
   request,
   checkPayment,
   signal,
 }: Charge<T>): Promise<ChargeResult<T>> {
   const response: { isAwaited: boolean; result?: ChargeResult<T> } = { isAwaited: request !== undefined }
   const hasEnded = new AbortController()
-  const wait = (ms: number) =>
-    waitMilliseconds(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
+  let awakeMs = 0
+  const wait = async (ms: number) => {
+    const startMs = performance.now()
+    await waitMilliseconds(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
+    // If the phone was asleep, the pause has taken longer than requested.
+    awakeMs += Math.min(performance.now() - startMs, ms)
+  }
   const finish = (result?: ChargeResult<T>) => {
     Object.assign(response, { isAwaited: false, result })
     hasEnded.abort()
@@ -59,9 +67,10 @@ export async function waitForCardChargeResult<T>({
   if (request) await wait(lateMs)
   for (let attempt = 0; !signal.aborted; attempt++) {
     if (response.result) return response.result
-    const found = await checkPayment(response.isAwaited || getMillisecondsSince(sentAt) < bankLimitMs)
+    const found = await checkPayment(response.isAwaited || awakeMs < bankLimitMs)
     if (found !== undefined) return response.result ?? { kind: 'found', found }
-    await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
+    // Don't wait if the response has arrived during the check.
+    if (!response.result) await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
   }
   throw new AppFailure('cancelled', 'The user signed out before the outcome of the payment was known')
 }

@@ -5,8 +5,11 @@ import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { InMemoryDurableStore } from '../../testing/in_memory_durable_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import { inferPurchaseOutcomeFromPlan, type PendingPurchase, type PurchaseOrder, PurchaseProcessor } from './purchases'
+import { PendingPaymentStore } from './pending_payment_store'
+import { inferPurchaseOutcomeFromPlan, type PendingPurchase, type PurchaseOrder } from './purchase_order'
+import { PurchaseProcessor } from './purchases'
 
 const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
@@ -17,21 +20,22 @@ const withLiveView = on(1, {
 })
 const lost = new AppFailure('unreachable', 'the line broke')
 
-function setUp(store = new InMemorySynchronousStorage()) {
+function setUp(store = new InMemoryDurableStore(), preferences = new InMemorySynchronousStorage(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => on(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
-  const choices = createInMemoryPreferenceStore(store)
-  const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, choices)
+  const payments = new PendingPaymentStore(store, createInMemoryPreferenceStore(preferences), Promise.resolve(user))
+  const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
   return { send, present: loadPlan, purchases, pay, store }
 }
 
-function storeWith(open: PendingPurchase): InMemorySynchronousStorage {
-  const store = new InMemorySynchronousStorage()
-  store.set('lasting.open_purchases', JSON.stringify([open]))
-  return store
+/** The preferences of a phone on which an earlier version of the app has sent a purchase. */
+function preferencesWith(open: PendingPurchase): InMemorySynchronousStorage {
+  const preferences = new InMemorySynchronousStorage()
+  preferences.set('lasting.open_purchases', JSON.stringify([open]))
+  return preferences
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -40,7 +44,7 @@ afterEach(() => void vi.useRealTimers())
 it('pays once, however often the button is tapped', async () => {
   const { send, pay, purchases } = setUp()
   const first = pay()
-  await expect(pay()).rejects.toMatchObject({ kind: 'cancelled' })
+  await expect(pay()).resolves.toEqual({ outcome: 'otherPayment' })
   await expect(first).resolves.toMatchObject({ outcome: 'paid' })
   expect(send).toHaveBeenCalledOnce()
   expect(purchases.pending.value).toEqual([])
@@ -66,7 +70,7 @@ it('reports “not paid” only after two minutes', async () => {
   const ended = vi.fn()
   void pay().then(ended)
   await vi.advanceTimersByTimeAsync(110_000)
-  expect([ended.mock.calls.length, purchases.pendingFor(['cam'])?.name]).toEqual([0, 'Unlimited + for Creek'])
+  expect([ended.mock.calls.length, purchases.findConflict(order)?.name]).toEqual([0, 'Unlimited + for Creek'])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', failedFollowUp: undefined })
 })
@@ -79,9 +83,9 @@ it('remembers a pending purchase after a restart', async () => {
   purchases.dispose()
 
   const next = setUp(store)
-  await expect(next.pay()).rejects.toMatchObject({ kind: 'cancelled' })
+  await expect(next.pay()).resolves.toEqual({ outcome: 'otherPayment' })
   next.present.mockResolvedValue(on(3))
-  const [open] = next.purchases.pending.value
+  const [open] = await next.purchases.load()
   expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'paid' })
   expect(next.purchases.pending.value).toEqual([])
 })
@@ -94,14 +98,18 @@ it('reports a purchase from days ago as untraceable', async () => {
   purchases.dispose()
   vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000)
   const next = setUp(store)
-  const [open] = next.purchases.pending.value
-  expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'untraceable' })
+  const [open] = await next.purchases.load()
+  const outcome = open && next.purchases.waitForOutcome(open)
+  await vi.advanceTimersByTimeAsync(130_000)
+  expect(await outcome).toMatchObject({ outcome: 'untraceable' })
 
   // Days later, a higher number of videos doesn't prove the purchase: more may have been bought from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
-  const later = setUp(storeWith(packages))
+  const later = setUp(undefined, preferencesWith(packages))
   later.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
-  expect(await later.purchases.waitForOutcome(packages)).toMatchObject({ outcome: 'untraceable' })
+  const laterOutcome = later.purchases.waitForOutcome(packages)
+  await vi.advanceTimersByTimeAsync(130_000)
+  expect(await laterOutcome).toMatchObject({ outcome: 'untraceable' })
 })
 
 it('stops checking the plan of a device that was removed', async () => {
@@ -146,10 +154,11 @@ it('restores live view after a restart, and reports if that or the promo code fa
   const { send, purchases, store } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
   void purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
+  await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
 
   const next = setUp(store)
-  const [open] = next.purchases.pending.value
+  const [open] = await next.purchases.load()
   next.send.mockRejectedValue(refusal('PromoCodeExpired'))
   const settled = open && next.purchases.waitForOutcome(open)
   await vi.advanceTimersByTimeAsync(130_000)
@@ -157,7 +166,7 @@ it('restores live view after a restart, and reports if that or the promo code fa
   expect(next.send.mock.calls).toEqual([[takeBack]])
 
   const later = { order, name: '', at: Date.now(), laterCode: 'LATER10' }
-  const withCode = setUp(storeWith(later))
+  const withCode = setUp(undefined, preferencesWith(later))
   withCode.send.mockRejectedValue(refusal('PromoCodeExpired'))
   withCode.present.mockResolvedValue(on(3))
   const paid = withCode.purchases.waitForOutcome(later)
@@ -177,7 +186,7 @@ it.each([
   })
   const paying = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(100)
-  const [open] = purchases.pending.value
+  const [open] = await purchases.load()
   const waiting = open && windowOf(phone).waitForOutcome(open)
   waiting?.catch(() => {})
   await vi.advanceTimersByTimeAsync(200_000)
@@ -186,12 +195,30 @@ it.each([
   expect(send.mock.calls.map(([each]) => each)).toEqual([giveUp, expect.anything(), takeBack])
 })
 
+it('sends nothing if the purchase can’t be stored', async () => {
+  const { send, pay, store, purchases } = setUp()
+  store.isFull = true
+  await expect(pay()).resolves.toEqual({ outcome: 'notStored' })
+  expect([send.mock.calls.length, purchases.pending.value]).toEqual([0, []])
+})
+
+it('shows a pending purchase only to the user who has sent it', async () => {
+  const open = { order, name: 'Unlimited + for Creek', at: Date.now() - 1000 }
+  const { store, purchases } = setUp(undefined, preferencesWith(open))
+  const more = { devices: ['other'], planId: 3 }
+  void purchases.pay(more, 'Basic for Pond', defineApiCall('PUT', '/plan')).catch(() => {})
+  await vi.advanceTimersByTimeAsync(100)
+  purchases.dispose()
+  const nameOf = async (user: string) => (await setUp(store, undefined, user).purchases.load()).map(({ name }) => name)
+  expect([await nameOf('2'), await nameOf('1')]).toEqual([[], ['Unlimited + for Creek']])
+})
+
 it('doesn’t pay for a device that another window is paying for', async () => {
   const first = setUp()
   const second = setUp(first.store)
   first.send.mockImplementation(() => new Promise(() => {}))
   void first.pay()
-  await expect(second.pay()).rejects.toMatchObject({ kind: 'cancelled' })
+  await expect(second.pay()).resolves.toEqual({ outcome: 'otherPayment' })
   expect(second.send).not.toHaveBeenCalled()
 })
 

@@ -1,4 +1,4 @@
-import * as z from 'zod/mini'
+import { BehaviorSubject } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
 import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/api_calls/plan_changes'
 import { getCameraPlanById } from '../../cloud/api_calls/plans'
@@ -9,71 +9,22 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
-import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
-import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
+import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
+import { PendingPaymentStore } from './pending_payment_store'
 import { getPromoCodeErrorCode, getSubscriptionErrorCode, isRequestRefusedByServer } from './plan_errors'
-
-/**
- * What was ordered. If the response to the payment is lost, the app compares the order with the devices' current plans
- * to find out whether it was paid.
- */
-const PurchaseOrder = z.object({
-  devices: z.array(z.string()),
-  planId: z.optional(z.number()),
-  /** Billing period of the plan. */
-  months: z.optional(z.number()),
-  hasLiveView: z.optional(z.boolean()),
-  /** Only set if live view minutes are bought: the plan's total seconds of live view after the purchase. */
-  liveViewSeconds: z.optional(z.number()),
-  /** If additional videos are bought: the total number of additional videos after the purchase. */
-  transmissions: z.optional(z.number()),
-  /**
-   * The total of minutes or videos before the purchase. Only a higher total afterwards proves that the purchase was
-   * paid.
-   */
-  former: z.optional(z.number()),
-})
-export type PurchaseOrder = z.infer<typeof PurchaseOrder>
-
-/** Data for the steps before and after the payment, such as removing live view or redeeming a promo code. */
-const PurchaseExtras = z.object({
-  /**
-   * The feature ID of live view, if the user gives up live view for the new plan. Live view is removed before the
-   * payment, and restored if nothing is charged.
-   */
-  endsLiveView: z.optional(z.number()),
-  /** Promo code for a later charge. It is redeemed after the payment, since it needs the new plan. */
-  laterCode: z.optional(z.string()),
-  /** ISO date on which a smaller plan starts. */
-  startsOn: z.optional(z.string()),
-})
-export type OptionalPurchaseDetails = z.infer<typeof PurchaseExtras>
-
-/** A purchase whose result isn't known yet. */
-const PendingPurchase = z.object({
-  ...PurchaseExtras.shape,
-  order: PurchaseOrder,
-  /**
-   * The purchase's name in messages to the user, such as "Unlimited + for Creek Crossing" for a plan and its device.
-   */
-  name: z.string(),
-  at: z.number(),
-})
-export type PendingPurchase = z.infer<typeof PendingPurchase>
-
-const pendingPurchases = definePreferenceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
-
-/**
- * The result of a purchase:
- * - `paid`: the order was paid.
- * - `paidMore`: more was paid than the user has ordered, such as the same videos twice.
- * - `notPaid`: the order wasn't paid.
- * - `untraceable`: the plans of the devices no longer show whether the order was paid.
- */
-export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
+import {
+  areOrdersInConflict,
+  inferPurchaseOutcomeFromPlan,
+  type OptionalPurchaseDetails,
+  type PendingPurchase,
+  type PurchaseOrder,
+  type PurchaseOutcome,
+  purchases,
+} from './purchase_order'
+import { createSingleVideoCheck } from './single_video_check'
 
 /**
  * A step that failed after the payment: live view wasn't restored, or the promo code wasn't redeemed.
@@ -86,7 +37,14 @@ export type FinalPurchaseResult = { readonly failedFollowUp?: FailedStepAfterPay
   | { readonly outcome: PurchaseOutcome }
   /** Rejected by the server, nothing was charged. */
   | { readonly outcome: 'refused'; readonly refusal: unknown }
+  | { readonly outcome: UnsentReason }
 )
+
+/**
+ * Why a purchase wasn't sent. `otherPayment`: the result of another purchase has to be known first. `notStored`: the
+ * purchase can't be stored, because the phone's storage is full or the browser has none.
+ */
+export type UnsentReason = 'otherPayment' | 'notStored'
 
 /**
  * After this time, a device's plan can't prove anymore whether a purchase was paid. The plan may have changed again,
@@ -95,39 +53,47 @@ export type FinalPurchaseResult = { readonly failedFollowUp?: FailedStepAfterPay
 const traceableMs = 24 * 60 * 60_000
 
 /**
- * Pays for plans, live view and videos, one purchase at a time. If the response is late or lost, the app doesn't send
- * the payment again. Instead, it checks the device's plan until the result is clear, even after a restart, and blocks
- * further purchases for the device.
+ * Pays for plans, live view and videos. Each purchase is stored on the phone before it's sent. If the response is late
+ * or lost, the app doesn't send the payment again. Instead, it checks the device's plan until the result is clear, even
+ * after a restart, and blocks further purchases for the device.
  */
 export class PurchaseProcessor {
   static readonly provided = provideWhileSignedIn(
-    get => new PurchaseProcessor(get(CloudProvider), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
+    get => new PurchaseProcessor(get(CloudProvider), get(DevicePlansStore), get(CamerasBloc), get(PendingPaymentStore)),
   )
 
-  readonly #pending: ObservableValue<readonly PendingPurchase[]>
+  readonly #pending = new BehaviorSubject<readonly PendingPurchase[]>([])
   #isPaying = false
-  /**
-   * Results by device IDs. There is only one pending purchase per device, and everyone who waits for it gets the same
-   * result.
-   */
-  readonly #results = new Map<string, Promise<FinalPurchaseResult>>()
+  /** Results by the time of the purchase. Everyone who waits for a purchase gets the same result. */
+  readonly #results = new Map<number, Promise<FinalPurchaseResult>>()
   readonly #abort = new AbortController()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'load'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
-    private readonly choices: PreferenceStore,
+    private readonly store: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {
-    this.#pending = choices.of(pendingPurchases)
+    void this.load()
   }
 
+  /** Purchases whose result isn't known yet. After a restart, it's empty until `load` has resolved. */
   get pending(): ObservableValue<readonly PendingPurchase[]> {
     return this.#pending
   }
 
-  pendingFor(devices: readonly string[]): PendingPurchase | undefined {
-    return this.#pending.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
+  /**
+   * Reads the stored purchases, which another window may have changed. Wait for this before you offer to pay. Never
+   * rejects.
+   */
+  async load(): Promise<readonly PendingPurchase[]> {
+    this.#pending.next(await this.store.read(purchases))
+    return this.#pending.value
+  }
+
+  /** Returns the pending purchase whose result must be known before this order can be paid. */
+  findConflict(order: PurchaseOrder): PendingPurchase | undefined {
+    return this.#pending.value.find(pending => areOrdersInConflict(pending.order, order))
   }
 
   /** Whether a pending purchase contains a plan for this device, so the plan may already be paid for. */
@@ -136,9 +102,8 @@ export class PurchaseProcessor {
   }
 
   /**
-   * Sends a purchase and resolves to its result. Rejects only with a `cancelled` failure, if another purchase is in
-   * flight or the user signs out. The caller needn't wait for a slow bank: the purchase is stored until its result is
-   * known.
+   * Sends a purchase and resolves to its result. Rejects only with a `cancelled` failure, if the user signs out. The
+   * caller needn't wait for a slow bank: the purchase is stored until its result is known.
    */
   async pay(
     order: PurchaseOrder,
@@ -146,19 +111,12 @@ export class PurchaseProcessor {
     apiCall: ApiCall<unknown>,
     arrangement: OptionalPurchaseDetails = {},
   ): Promise<FinalPurchaseResult> {
-    // Reads the stored purchases again, since another browser window may be paying for the same device.
-    const pending = this.choices.reload(pendingPurchases)
-    // All devices share the additional videos. So only one purchase of videos can be pending at a time, not one for
-    // each device.
-    const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
-    const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
-    if (this.#isPaying || this.pendingFor(order.devices) || hasPendingVideos) {
-      throw new AppFailure('cancelled', 'Another purchase is pending')
-    }
+    // Users may request videos from several cameras in quick succession.
+    if (order.video) return this.#storeAndPay({ ...arrangement, order, name, at: Date.now() }, apiCall)
+    if (this.#isPaying) return { outcome: 'otherPayment' }
     this.#isPaying = true
-    const purchase = this.#storePending({ ...arrangement, order, name })
     try {
-      return await this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
+      return await this.#storeAndPay({ ...arrangement, order, name, at: Date.now() }, apiCall)
     } finally {
       this.#isPaying = false
     }
@@ -176,11 +134,27 @@ export class PurchaseProcessor {
     this.#abort.abort()
   }
 
+  async #storeAndPay(purchase: PendingPurchase, apiCall: ApiCall<unknown>): Promise<FinalPurchaseResult> {
+    let isBlocked = false
+    try {
+      await this.#changePending(pending => {
+        // Another window may be paying for the same thing.
+        isBlocked = pending.some(({ order }) => areOrdersInConflict(order, purchase.order))
+        return isBlocked ? pending : [...pending, purchase]
+      })
+    } catch (error) {
+      AppLogger.e('The purchase was not sent, because it can not be stored', error)
+      return { outcome: 'notStored' }
+    }
+    if (isBlocked) return { outcome: 'otherPayment' }
+    if (this.#abort.signal.aborted) throw new AppFailure('cancelled', 'The user has signed out')
+    return this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
+  }
+
   /** Makes all callers wait for the same result, since the steps after a payment must only run once. */
-  #shareResult({ order }: PendingPurchase, run: () => Promise<FinalPurchaseResult>): Promise<FinalPurchaseResult> {
-    const key = order.devices.join()
-    const result = this.#results.get(key) ?? run().finally(() => this.#results.delete(key))
-    this.#results.set(key, result)
+  #shareResult({ at }: PendingPurchase, run: () => Promise<FinalPurchaseResult>): Promise<FinalPurchaseResult> {
+    const result = this.#results.get(at) ?? run().finally(() => this.#results.delete(at))
+    this.#results.set(at, result)
     return result
   }
 
@@ -191,54 +165,63 @@ export class PurchaseProcessor {
       rethrowIfCanceled(refusal)
       return this.#complete(purchase, { outcome: 'refused', refusal })
     }
-    // Store the purchase again with the current time, since the bank's time limit starts now.
-    const sent = this.#storePending(purchase)
     const result = await waitForCardChargeResult({
-      sentAt: sent.at,
       request: this.cloud.send(apiCall),
-      checkPayment: isPending => this.#checkPlans(sent, isPending),
+      checkPayment: this.#createCheck(purchase, true),
       signal: this.#abort.signal,
     })
     switch (result.kind) {
       case 'accepted': {
-        const { order } = sent
+        const { order } = purchase
         const outcome = order.transmissions === undefined ? 'paid' : await this.#checkVideoCount(order)
-        return this.#complete(sent, { outcome })
+        return this.#complete(purchase, { outcome })
       }
       case 'refused':
-        return this.#complete(sent, { outcome: 'refused', refusal: result.refusal })
+        return this.#complete(purchase, { outcome: 'refused', refusal: result.refusal })
       case 'found':
-        return this.#complete(sent, { outcome: result.found })
+        return this.#complete(purchase, { outcome: result.found })
     }
   }
 
   async #waitForResult(purchase: PendingPurchase): Promise<FinalPurchaseResult> {
-    const checkPayment = async (isPending: boolean) => {
-      const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
-      return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
-    }
-    const result = await waitForCardChargeResult({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
+    const check = this.#createCheck(purchase, false)
+    const checkPayment = async (isPending: boolean) =>
+      (await this.load()).some(({ at }) => at === purchase.at) ? check(isPending) : 'closed'
+    const result = await waitForCardChargeResult({ checkPayment, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
       throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
     }
     return this.#complete(purchase, { outcome: result.found })
   }
 
-  /** Compares the devices' current plans with the order. Undefined while the result is unclear. */
-  async #checkPlans({ order, at }: PendingPurchase, isPending: boolean): Promise<PurchaseOutcome | undefined> {
-    try {
-      const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
-      const outcomes = plans.map(plan => inferPurchaseOutcomeFromPlan(order, plan))
-      if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
-      if (getMillisecondsSince(at) > traceableMs) return 'untraceable'
-      const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
-      if (!unpaid) return 'paidMore'
-      return isPending ? undefined : unpaid
-    } catch (error) {
-      AppLogger.d(`Failed to check the plan: ${error}`)
-      // The device was removed meanwhile, so there is no plan to check.
-      return getSubscriptionErrorCode(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
+  /**
+   * Returns a function that finds out whether a purchase was paid. It resolves to undefined while the result is
+   * unclear. `isNew`: the purchase was sent since the app was started.
+   */
+  #createCheck(purchase: PendingPurchase, isNew: boolean) {
+    const { order } = purchase
+    const check = order.video
+      ? createSingleVideoCheck(this.cloud, order.devices, order.video, isNew)
+      : () => this.#checkPlans(purchase, isNew)
+    return async (isPending: boolean): Promise<PurchaseOutcome | undefined> => {
+      try {
+        const outcome = await check()
+        return isPending && (outcome === 'notPaid' || outcome === 'untraceable') ? undefined : outcome
+      } catch (error) {
+        AppLogger.d(`Failed to check the purchase: ${error}`)
+        // The device was removed meanwhile, so there is no plan to check.
+        return getSubscriptionErrorCode(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
+      }
     }
+  }
+
+  /** Compares the devices' current plans with the order. */
+  async #checkPlans({ order, at }: PendingPurchase, isNew: boolean): Promise<PurchaseOutcome> {
+    const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
+    const outcomes = plans.map(plan => inferPurchaseOutcomeFromPlan(order, plan))
+    if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
+    if (!isNew && getMillisecondsSince(at) > traceableMs) return 'untraceable'
+    return outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable') ?? 'paidMore'
   }
 
   /**
@@ -259,8 +242,12 @@ export class PurchaseProcessor {
     const { outcome } = result
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const failedFollowUp = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
-    this.#removePending(purchase)
-    this.#refresh(purchase.order)
+    // If this fails, the app checks the purchase again at its next start.
+    await this.#changePending(pending => pending.filter(({ at }) => at !== purchase.at)).catch(error => {
+      AppLogger.e('A completed purchase is still stored', error)
+      this.#pending.next(this.#pending.value.filter(({ at }) => at !== purchase.at))
+    })
+    if (!purchase.order.video) this.#refresh(purchase.order)
     return { ...result, failedFollowUp }
   }
 
@@ -321,15 +308,8 @@ export class PurchaseProcessor {
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
   }
 
-  /** Stores a new purchase or updates a stored one. Sets its time to now. */
-  #storePending(purchase: Omit<PendingPurchase, 'at'> & { readonly at?: number }): PendingPurchase {
-    const pending = { ...purchase, at: Date.now() }
-    this.choices.change(pendingPurchases, open => [...open.filter(({ at }) => at !== purchase.at), pending])
-    return pending
-  }
-
-  #removePending(purchase: PendingPurchase): void {
-    this.choices.change(pendingPurchases, open => open.filter(({ at }) => at !== purchase.at))
+  async #changePending(update: (pending: readonly PendingPurchase[]) => readonly PendingPurchase[]): Promise<void> {
+    this.#pending.next(await this.store.change(purchases, update))
   }
 }
 
@@ -339,26 +319,4 @@ export class PurchaseProcessor {
  */
 function rethrowIfCanceled(error: unknown): void {
   if (AppFailure.from(error).kind === 'cancelled') throw error
-}
-
-/**
- * Determines from the device's plan whether a purchase was paid. `untraceable`: the number of videos or live view
- * minutes hasn't increased, but some of them may have been used since the purchase.
- */
-export function inferPurchaseOutcomeFromPlan(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
-  if (!plan) return 'notPaid'
-  const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
-  const subscription = plan.cameraPlan
-  // The purchased plan can be the current or the next plan: a smaller plan only starts when the current plan ends.
-  const isOnPlan = subscription?.basicSubscriptionId === planId && subscription?.duration === months
-  const isNextPlan =
-    subscription?.prolongationBasicSubscriptionId === planId &&
-    (subscription?.prolongationDuration ?? months) === months
-  if (planId !== undefined && (subscription?.status === 'reactivation' || !(isOnPlan || isNextPlan))) return 'notPaid'
-  if (hasLiveView && !(plan.liveViewEnabled && hasLiveViewFeature(plan))) return 'notPaid'
-  const orderedTotal = transmissions ?? liveViewSeconds
-  if (orderedTotal === undefined) return 'paid'
-  const currentTotal = (transmissions === undefined ? plan.liveViewDuration : plan.additionalTransmissions) ?? 0
-  if (currentTotal <= (order.former ?? orderedTotal - 1)) return 'untraceable'
-  return transmissions !== undefined && currentTotal > transmissions ? 'paidMore' : 'paid'
 }

@@ -3,10 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
-import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { InMemoryDurableStore } from '../../testing/in_memory_durable_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import type { LoadableDevicePlan } from './device_plans'
+import { PendingPaymentStore } from './pending_payment_store'
 import { UnpaidBillsUseCase } from './unpaid_bills_use_case'
 
 const cut = new AppFailure('unreachable', 'no connection')
@@ -31,7 +32,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     bill.isOwed = false
   }
   const repayArrears = vi.fn(charge)
-  const store = new InMemorySynchronousStorage()
+  const store = new InMemoryDurableStore()
   const start = () =>
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
@@ -40,9 +41,9 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
-      createInMemoryPreferenceStore(store),
+      new PendingPaymentStore(store, createInMemoryPreferenceStore(), Promise.resolve('1')),
     )
-  return { debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -87,4 +88,25 @@ it('pays a debt that only shows in a device’s plan, but nothing that is alread
   const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
   await expect(ofDevice.debts.pay()).resolves.toBe('paid')
   expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
+})
+
+it('reports the result of a payment that was pending when the app was closed', async () => {
+  const { debts, start, repayArrears } = setUp({ bankS: 30 })
+  void debts.pay().catch(() => {})
+  await vi.advanceTimersByTimeAsync(1000)
+  debts.dispose()
+  const next = start()
+  const result = next.finishPendingPayment()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(next.isPaying.value).toBe(true)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([await result, next.isPaying.value, await start().finishPendingPayment()]).toEqual(['paid', false, undefined])
+  expect(repayArrears).toHaveBeenCalledOnce()
+})
+
+it('sends nothing if the payment can’t be stored', async () => {
+  const { debts, store, repayArrears } = setUp()
+  store.isFull = true
+  await expect(debts.pay()).resolves.toBe('notStored')
+  expect(repayArrears).not.toHaveBeenCalled()
 })

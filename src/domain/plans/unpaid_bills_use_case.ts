@@ -12,11 +12,12 @@ import {
   type ObservableValue,
 } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/payment_card_model'
-import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceKeptAfterSignOut } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from './payment_cards_use_case'
+import { definePaymentKind, PendingPaymentStore } from './pending_payment_store'
 
 interface Debt {
   readonly isOwed: boolean
@@ -39,20 +40,36 @@ const PendingDebtPayment = z.object({
 })
 type PendingDebtPayment = z.infer<typeof PendingDebtPayment>
 
-const pendingDebtPayment = definePreferenceKeptAfterSignOut('open_repayment', z.nullable(PendingDebtPayment), null)
+/** There is at most one, since all bills are paid together. Earlier versions of the app stored null if there was none. */
+const debtPayments = definePaymentKind(
+  'debt_payments',
+  PendingDebtPayment,
+  definePreferenceKeptAfterSignOut(
+    'open_repayment',
+    z.pipe(
+      PendingDebtPayment,
+      z.transform(payment => [payment]),
+    ),
+    [],
+  ),
+)
 
-/** `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. */
-export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid'
+/**
+ * `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. `notStored`: nothing was
+ * sent, because the payment can't be stored on the phone.
+ */
+export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid' | 'notStored'
 
 const joinLimitMs = 15_000
 
 /** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class UnpaidBillsUseCase {
   static readonly provided = provideWhileSignedIn(
-    get => new UnpaidBillsUseCase(get(CardsUseCase), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
+    get => new UnpaidBillsUseCase(get(CardsUseCase), get(DevicePlansStore), get(CamerasBloc), get(PendingPaymentStore)),
   )
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
+  readonly #isPaying = new BehaviorSubject(false)
   readonly #sharedRequest = new DeduplicatedRequest(signal => this.#fetch(signal), joinLimitMs)
   readonly #abort = new AbortController()
   #lastPayment: Promise<unknown> = Promise.resolve()
@@ -61,11 +78,16 @@ export class UnpaidBillsUseCase {
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
     private readonly plans: Pick<DevicePlansStore, 'byDevice' | 'fetchCurrent'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
-    private readonly choices: PreferenceStore,
+    private readonly store: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {}
 
   get state(): ObservableValue<Loadable<Debt>> {
     return this.#state
+  }
+
+  /** Whether a payment was sent and its result isn't known yet. */
+  get isPaying(): ObservableValue<boolean> {
+    return this.#isPaying
   }
 
   /** Never rejects: errors are part of `state`. */
@@ -77,9 +99,16 @@ export class UnpaidBillsUseCase {
    * `cancelled` failure, if the user signs out.
    */
   pay(card?: CardModel): Promise<DebtPaymentResult> {
-    const result = this.#lastPayment.then(() => this.#pay(card))
-    this.#lastPayment = result.catch(() => {})
-    return result
+    return this.#afterLastPayment(devices => this.#pay(devices, card))
+  }
+
+  /**
+   * Resolves to the result of a payment that was sent before the app was closed, or by another window. Undefined if there
+   * is none. Rejects only with a `cancelled` failure, if the user signs out.
+   */
+  async finishPendingPayment(): Promise<DebtPaymentResult | undefined> {
+    const [pending] = await this.store.read(debtPayments)
+    return pending && this.#afterLastPayment(() => this.#waitForResult(pending))
   }
 
   dispose(): void {
@@ -87,19 +116,17 @@ export class UnpaidBillsUseCase {
     this.#sharedRequest.dispose()
   }
 
-  async #pay(chosenCard: CardModel | undefined): Promise<DebtPaymentResult> {
+  #afterLastPayment(pay: (devices: readonly string[]) => Promise<DebtPaymentResult>): Promise<DebtPaymentResult> {
+    const result = this.#lastPayment.then(() => this.#run(pay))
+    this.#lastPayment = result.catch(() => {})
+    return result
+  }
+
+  async #run(pay: (devices: readonly string[]) => Promise<DebtPaymentResult>): Promise<DebtPaymentResult> {
     const devices = this.#unpaidDevices
+    this.#isPaying.next(true)
     try {
-      // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
-      const pending = this.choices.reload(pendingDebtPayment)
-      if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
-      // The debt may have been settled meanwhile, by the bank or on another phone.
-      if (!(await this.#isOwed(devices))) return 'paid'
-      const card = chosenCard ?? getDefaultPaymentCard(await this.cards.getCards())
-      if (!card) return 'refused'
-      const sent = { at: Date.now(), devices: [...devices] }
-      this.choices.set(pendingDebtPayment, sent)
-      return await this.#waitForResult(sent, this.cards.repayArrears(card))
+      return await pay(devices)
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
       AppLogger.d(`Failed to pay the bills: ${error}`)
@@ -110,26 +137,59 @@ export class UnpaidBillsUseCase {
       // Reload before the caller shows a message about the result. Reloading closes the pages that are only open while
       // something is owed, and the message would close with them.
       await this.load('after')
+      this.#isPaying.next(false)
     }
   }
 
-  async #waitForResult({ at, devices }: PendingDebtPayment, request?: Promise<unknown>): Promise<DebtPaymentResult> {
+  async #pay(devices: readonly string[], chosenCard: CardModel | undefined): Promise<DebtPaymentResult> {
+    // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
+    const [pending] = await this.store.read(debtPayments)
+    if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
+    // The debt may have been settled meanwhile, by the bank or on another phone.
+    if (!(await this.#isOwed(devices))) return 'paid'
+    const card = chosenCard ?? getDefaultPaymentCard(await this.cards.getCards())
+    if (!card) return 'refused'
+    const payment = { at: Date.now(), devices: [...devices] }
+    const stored = await this.#store(payment)
+    if (!stored) return 'notStored'
+    return this.#waitForResult(stored, stored === payment ? this.cards.repayArrears(card) : undefined)
+  }
+
+  /**
+   * Stores a payment before it's sent. If another window has started a payment in the meantime, resolves to that one.
+   * Undefined if the payment can't be stored.
+   */
+  async #store(payment: PendingDebtPayment): Promise<PendingDebtPayment | undefined> {
+    try {
+      const [first] = await this.store.change(debtPayments, current => (current.length > 0 ? current : [payment]))
+      return first?.at === payment.at ? payment : first
+    } catch (error) {
+      AppLogger.e('The payment of the bills was not sent, because it can not be stored', error)
+      return undefined
+    }
+  }
+
+  async #waitForResult(payment: PendingDebtPayment, request?: Promise<unknown>): Promise<DebtPaymentResult> {
     const checkPayment = async (isPending: boolean) => {
       try {
-        if (!(await this.#isOwed(devices))) return 'paid'
-        return isPending ? undefined : 'notPaid'
+        if (!(await this.#isOwed(payment.devices))) return 'paid'
+        // Another window may have found out that the bank has refused the card.
+        const isOpen = request || (await this.store.read(debtPayments)).some(({ at }) => at === payment.at)
+        return isPending && isOpen ? undefined : 'notPaid'
       } catch (error) {
         AppLogger.d(`Failed to check whether the bills are paid: ${error}`)
         return undefined
       }
     }
     const result = await waitForCardChargeResult<DebtPaymentResult>({
-      sentAt: at,
       request,
       checkPayment,
       signal: this.#abort.signal,
     })
-    this.choices.set(pendingDebtPayment, null)
+    // If this fails, the app checks the payment again at its next start. Another window may have sent a new payment.
+    await this.store
+      .change(debtPayments, current => current.filter(({ at }) => at !== payment.at))
+      .catch(error => AppLogger.e('A completed payment of bills is still stored', error))
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
   }

@@ -1,8 +1,10 @@
+import { paymentProtectionTexts } from '../../domain/plans/payment_protection_texts'
 import { priceTexts } from '../../domain/plans/price_texts'
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
   ...priceTexts,
+  ...paymentProtectionTexts,
   coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days shown here.' },
   coachmarkPlan: {
     videos: { title: 'Videos', text: 'How many short videos you get each month.' },
@@ -137,7 +139,6 @@ export const plansTexts = defineTexts({
   codeNotRedeemed: 'The code wasn’t redeemed. Try again in a moment.',
   noAnswer: 'No answer came. Try again in a moment.',
   notOrdered: 'Nothing was ordered or charged. Try again in a moment.',
-  otherPayment: 'Another payment is still on its way. Try again once you hear how it went.',
   paidMore: {
     title: 'You may have paid twice',
     message: (email: string) => `You got more than you ordered. Write to ${email} and we’ll refund it.`,
@@ -153,6 +154,7 @@ export const plansTexts = defineTexts({
       message: 'No new plan was paid, and your plan didn’t load. Look at it when you have a signal.',
     },
   },
+  ordered: (what: string) => `${what} was ordered.`,
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
   untraceable: {

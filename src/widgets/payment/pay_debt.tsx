@@ -1,16 +1,19 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type DebtPaymentResult, UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
+import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { CardModel } from '../../models/plans/payment_card_model'
+import text from '../../theme/text.module.css'
 import { formatMoney } from '../../utils/money'
 import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
+import { Spinner } from '../touch/spinner'
 import styles from './pay_debt.module.css'
 import { PaymentCardLabel } from './payment_card_label'
 import { paymentTexts as texts } from './payment_texts'
+import { showDebtPaymentResult } from './show_debt_payment_result'
 
 /**
  * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and
@@ -31,20 +34,17 @@ export function useUnpaidDebt() {
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
-  const showResult = (result: DebtPaymentResult) => {
-    // `showMessage` ignores a message that was shown a moment ago. Here, it has to appear again: the user may have
-    // paid again and needs the new result.
-    feedback.clearMessage()
-    feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
-  }
   return async card => {
     const payment = debts.pay(card)
     try {
       const result = await feedback.whileLoading(payment, texts.payingBill)
-      showResult(result)
+      showDebtPaymentResult(feedback, result)
       return result === 'paid'
     } catch {
-      payment.then(showResult, error => AppLogger.d(`The result of the payment is unknown: ${error}`))
+      payment.then(
+        result => showDebtPaymentResult(feedback, result),
+        error => AppLogger.d(`The result of the payment is unknown: ${error}`),
+      )
       return false
     }
   }
@@ -71,7 +71,9 @@ export function PayDebtButtons({
   formatAmount = formatMoney,
 }: PayDebtProps) {
   const { data: debt } = useUnpaidDebt()
+  const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const pay = useDebtPayment()
+  if (isPaying) return <DebtPaymentProgress />
   if (!debt) return null
   const card = selectedCard ?? debt.card
   if (!card) {
@@ -90,6 +92,19 @@ export function PayDebtButtons({
         {debt.amount === undefined ? texts.payBill : texts.payAmount(formatAmount(debt.amount))}
       </Button>
       <Button onClick={onOtherCard}>{texts.useOtherCard}</Button>
+    </div>
+  )
+}
+
+/** Replaces the buttons while a payment is pending, even if it was sent before the app was started. */
+function DebtPaymentProgress() {
+  return (
+    <div className={styles.paying} role="status">
+      <Spinner size={20} isImmediate />
+      <div>
+        <p className={text.bodyLarge}>{texts.payingBillTitle}</p>
+        <p className={text.bodyMedium}>{texts.payingBillAbout}</p>
+      </div>
     </div>
   )
 }

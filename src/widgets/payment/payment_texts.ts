@@ -1,3 +1,4 @@
+import { paymentProtectionTexts } from '../../domain/plans/payment_protection_texts'
 import { defineTexts } from '../../kernel/texts'
 
 export const paymentTexts = defineTexts({
@@ -14,10 +15,13 @@ export const paymentTexts = defineTexts({
   payAmount: (amount: string) => `Pay ${amount}`,
   useOtherCard: 'Use another card',
   addCardToPay: 'Add card to pay',
+  payingBillTitle: 'Paying your bill…',
+  payingBillAbout: 'Your bank may take a minute or two. Don’t pay again.',
   payingBill: 'Paying your bill. Your bank may take a minute or two.',
   repayment: {
     paid: 'Your bill is paid.',
     refused: 'Your bill wasn’t paid. Try another card.',
     notPaid: 'Your bill wasn’t paid, and nothing was charged. Try again in a moment.',
+    notStored: paymentProtectionTexts.notStored,
   },
 })

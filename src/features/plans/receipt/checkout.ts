@@ -13,7 +13,7 @@ import { findAutomaticPromoCodes, findPromoCodeForFreeLiveView } from '../../../
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
-import type { OptionalPurchaseDetails, PurchaseOrder } from '../../../domain/plans/purchases'
+import type { OptionalPurchaseDetails, PurchaseOrder } from '../../../domain/plans/purchase_order'
 import {
   createLiveViewReceipt,
   createLiveViewRemovalReceipt,

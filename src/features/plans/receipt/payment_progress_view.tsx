@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { PendingPurchase } from '../../../domain/plans/purchases'
+import type { PendingPurchase } from '../../../domain/plans/purchase_order'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'

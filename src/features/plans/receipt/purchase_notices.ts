@@ -1,5 +1,6 @@
 import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
-import type { FailedStepAfterPayment, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
+import type { PendingPurchase } from '../../../domain/plans/purchase_order'
+import type { FailedStepAfterPayment, FinalPurchaseResult } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
@@ -35,7 +36,7 @@ export class PurchaseNoticePresenter {
 export async function showPurchaseOutcome(
   get: DependencyGetter,
   outcome: FinalPurchaseResult['outcome'],
-  { name, startsOn }: Pick<PendingPurchase, 'name' | 'startsOn'>,
+  { name, startsOn, order }: Pick<PendingPurchase, 'name' | 'startsOn'> & Partial<Pick<PendingPurchase, 'order'>>,
 ): Promise<void> {
   const feedback = get(Feedback)
   const day = parseBillingDate(startsOn)
@@ -44,8 +45,11 @@ export async function showPurchaseOutcome(
     return get(PurchaseNoticePresenter).show(texts.untraceable.title, texts.untraceable.message(name))
   }
   if (outcome === 'paid') {
-    const done = day ? texts.startsOnDay(name, formatBillingDate(day)) : texts.paidLater(name)
-    feedback.showMessage(done, { type: 'successful' })
+    // A single video may have cost nothing.
+    const done = order?.video ? texts.ordered(name) : texts.paidLater(name)
+    feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, { type: 'successful' })
+  } else if (outcome === 'otherPayment' || outcome === 'notStored') {
+    feedback.showMessage(texts[outcome], { type: 'error', force: true })
   } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 

@@ -8,7 +8,8 @@ import {
   getSubscriptionErrorCode,
   isRequestRefusedByServer,
 } from '../../../domain/plans/plan_errors'
-import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
+import type { PendingPurchase } from '../../../domain/plans/purchase_order'
+import type { FinalPurchaseResult } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -62,7 +63,7 @@ export class ReceiptPageActionHandler {
 
   /** If a purchase for the same device is still pending, waits for its result and shows it. */
   async finishPendingPurchase(): Promise<void> {
-    const pending = this.bloc.pendingPurchase
+    const pending = await this.bloc.loadPendingPurchase()
     if (!pending || !this.bloc.isEditable) return
     // Without a result there's nothing to report: the user has signed out, or another browser window has completed the
     // purchase.
@@ -72,8 +73,10 @@ export class ReceiptPageActionHandler {
     await showPurchaseOutcome(this.get, outcome, pending)
     if (this.#hasLeft) return
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
-    const isSame =
-      this.args.kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
+    const { kind } = this.args
+    // The ordered video is on its way. With the result `done`, the app would order another one.
+    if (isPaid && kind === 'item') return this.leave()
+    const isSame = kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
     // If the user has already paid for the same plan or package, close the page. Otherwise, reload the price.
     if (isPaid && isSame) this.#close()
     else void this.bloc.load()
@@ -241,6 +244,8 @@ export class ReceiptPageActionHandler {
       case 'agreed':
         return this.get(Router).finishFlow(planPurchaseFlow, 'done')
       case 'untraceable':
+      case 'otherPayment':
+      case 'notStored':
         return showPurchaseOutcome(this.get, result, purchase)
       case 'cardRefused':
         return this.#offerOtherCard()
@@ -284,9 +289,6 @@ export class ReceiptPageActionHandler {
 
   async #showRefusal(error: unknown): Promise<void> {
     const reason = getPromoCodeErrorCode(error)
-    if (AppFailure.from(error).kind === 'cancelled') {
-      return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
-    }
     AppLogger.w(`The purchase failed: ${error}`)
     // Any error other than a refusal by the server happens before the order is sent. So nothing was charged.
     if (!isRequestRefusedByServer(error))

@@ -20,7 +20,7 @@ const instances = new Map<unknown, unknown>([
     DevicePlansStore,
     { fetchCurrent: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) },
   ],
-  [PurchaseProcessor, { pay, pendingFor: () => undefined }],
+  [PurchaseProcessor, { pay, load: async () => [], findConflict: () => undefined }],
 ])
 const get = (key => instances.get(key)) as DependencyGetter
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel

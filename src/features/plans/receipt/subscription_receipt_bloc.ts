@@ -2,12 +2,8 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getPromoCodeErrorCode, getSubscriptionErrorCode } from '../../../domain/plans/plan_errors'
-import {
-  type FinalPurchaseResult,
-  type PendingPurchase,
-  type PurchaseOutcome,
-  PurchaseProcessor,
-} from '../../../domain/plans/purchases'
+import type { PendingPurchase, PurchaseOrder, PurchaseOutcome } from '../../../domain/plans/purchase_order'
+import { type FinalPurchaseResult, PurchaseProcessor, type UnsentReason } from '../../../domain/plans/purchases'
 import { areReceiptChargesEqual, type ReceiptData } from '../../../domain/plans/receipt'
 import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
@@ -53,6 +49,7 @@ export type PaymentAttemptResult =
    * the photo or video again.
    */
   | 'agreed'
+  | UnsentReason
 
 /** State of the page where the user pays: price, payment card, promo codes, and the phase of the payment. */
 export class SubscriptionReceiptBloc {
@@ -67,7 +64,6 @@ export class SubscriptionReceiptBloc {
     phase: 'choosing',
   })
   readonly #checkout: CheckoutOperations
-  readonly #devices: readonly string[]
   #lastRequest = 0
   #priceTimer: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
@@ -82,7 +78,6 @@ export class SubscriptionReceiptBloc {
     private readonly args: ReceiptArgumentsModel,
   ) {
     this.#checkout = createCheckoutOperations(get, args)
-    this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
   }
 
   get state(): ObservableValue<ReceiptState> {
@@ -94,9 +89,16 @@ export class SubscriptionReceiptBloc {
     return this.#state.value.phase === 'choosing'
   }
 
-  /** An earlier purchase for these devices with an unknown result. It blocks new payments, even after a restart. */
+  /** An earlier purchase with an unknown result. It blocks this one, even after a restart. */
   get pendingPurchase(): PendingPurchase | undefined {
-    return this.get(PurchaseProcessor).pendingFor(this.#devices)
+    const order = getOrderToCompare(this.args)
+    return order && this.get(PurchaseProcessor).findConflict(order)
+  }
+
+  /** Like `pendingPurchase`, but first reads the purchases that are stored on the phone. */
+  async loadPendingPurchase(): Promise<PendingPurchase | undefined> {
+    await this.get(PurchaseProcessor).load()
+    return this.pendingPurchase
   }
 
   /** Loads payment card, promo codes and price. Also call this to try again. */
@@ -106,7 +108,12 @@ export class SubscriptionReceiptBloc {
     const isRefused = receipt.status === 'failed' && getPromoCodeErrorCode(receipt.error) !== undefined
     this.#change({ receipt: createLoadingState(receipt) })
     try {
-      const [codes, cards] = await Promise.all([this.#checkout.codes(), this.get(CardsUseCase).getCards()])
+      const [codes, cards] = await Promise.all([
+        this.#checkout.codes(),
+        this.get(CardsUseCase).getCards(),
+        // Don't offer to pay before it's known whether the user has already paid.
+        this.get(PurchaseProcessor).load(),
+      ])
       this.#change({
         ...codes,
         ...(this.#hasChosenCode && { planCode: isRefused ? undefined : planCode }),
@@ -247,6 +254,17 @@ export class SubscriptionReceiptBloc {
   #change(change: Partial<ReceiptState>): void {
     this.#state.next({ ...this.#state.value, ...change })
   }
+}
+
+/**
+ * Returns the part of the order that shows whether an earlier purchase blocks this one. Undefined for the full version of
+ * a video: its request button is hidden while it's being paid.
+ */
+function getOrderToCompare(args: ReceiptArgumentsModel): PurchaseOrder | undefined {
+  if (args.kind === 'plan') return { devices: args.cameras.map(({ id }) => id) }
+  const devices = [args.camera.id]
+  if (args.kind === 'item') return args.itemType === 'odVideo' ? { devices, video: {} } : undefined
+  return args.kind === 'package' ? { devices, transmissions: 0 } : { devices }
 }
 
 function confirmationOf(error: unknown): PaymentAttemptResult {

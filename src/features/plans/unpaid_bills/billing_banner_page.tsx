@@ -1,14 +1,17 @@
 import { CreditCard } from 'lucide-react'
 import { useEffect } from 'react'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
+import { UnpaidBillsUseCase } from '../../../domain/plans/unpaid_bills_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { useObservableValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { paymentCardFormRoute } from '../plans_routes'
@@ -27,6 +30,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const analytics = useDependency(PlanAnalytics)
   const pay = useDebtPayment()
   const { data: debt, status } = useUnpaidDebt()
+  const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
   usePageLeaveGuard(() => false)
   useEffect(() => {
@@ -46,13 +50,15 @@ export default function BillingBannerPage({ close }: PageProps) {
     <main className={styles.page}>
       <div className={styles.words}>
         <Icon of={CreditCard} size={48} />
-        <h1 className={text.headlineSmall}>{texts.invalidCardBannerTitle}</h1>
-        <p className={text.bodyLarge}>
-          {texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
+        <h1 className={text.headlineSmall}>{isPaying ? paymentTexts.payingBillTitle : texts.invalidCardBannerTitle}</h1>
+        <p className={text.bodyLarge} role="status">
+          {isPaying
+            ? paymentTexts.payingBillAbout
+            : texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
         </p>
       </div>
       <footer className={styles.ways}>
-        <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />
+        {!isPaying && <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />}
         <Button onClick={logOut}>{texts.accountLogOut}</Button>
       </footer>
     </main>
