@@ -11,8 +11,9 @@ import { getCameraStates } from './devices'
 const minResponseMs = 10_000
 
 /**
- * Requests a photo or video. With `force`, a video that exceeds the plan is bought. `former` is the camera's state
- * before the request.
+ * Requests a photo or video. With `force`, a video that exceeds the plan is bought: send such a request with
+ * `buySingleVideo`, since the outcome check below doesn't wait for the bank. `former` is the camera's state before the
+ * request.
  */
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
   const askedAt = Date.now()

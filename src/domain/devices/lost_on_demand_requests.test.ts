@@ -71,7 +71,8 @@ it.each([
     const local = createLocalCamerasUseCaseForTests()
     local.cameras.setCached([camera])
     const state = new BehaviorSubject<AppLifeCycleState>('resumed')
-    const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
+    const cloud = new CloudProvider([], [], undefined, { state })
+    const requests = new OnDemandUseCase(cloud, local, { state }, { pay: vi.fn() })
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {
       local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))

@@ -8,6 +8,7 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
+import type { PurchaseProcessor } from '../plans/purchases'
 import { EnablePhotoRequestsUseCase } from './photo_or_video_requests/enable_photo_requests_use_case'
 import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
@@ -55,6 +56,7 @@ const send = vi.fn(async ({ method, query }: ApiCall<unknown>) => {
       ]
     : []
 })
+const pay = vi.fn<PurchaseProcessor['pay']>()
 const refreshItem = vi.fn(async (id: string) => {
   local.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
 })
@@ -80,7 +82,7 @@ beforeEach(() => {
   error = 'none'
   polled.length = 0
   vi.clearAllMocks()
-  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never)
+  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, { pay })
   choices = createInMemoryPreferenceStore()
   bloc = open()
 })

@@ -2,10 +2,13 @@ import { X } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { photoOrVideoRequestTexts } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_texts'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { paymentProtectionTexts } from '../../domain/plans/payment_protection_texts'
+import { PurchaseProcessor } from '../../domain/plans/purchases'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
+import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
@@ -28,10 +31,17 @@ export function HighQualityMediaRequestStatusView({ item }: { readonly item: Gal
   const hq = useDependency(HqUseCase)
   const { request, cancel } = useRequests(item)
   usePendingRequest(item)
+  const isBeingPaid = useIsBeingPaid(item)
   if (!hq.canRequest(item)) return null
 
   const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
   const status = getTestIdAttributes('mediaDetails_hq', { value: item.hqPhotoStatus })
+  if (isBeingPaid)
+    return (
+      <span className={`${styles.state} ${text.bodyMedium}`} {...status}>
+        {texts.hq.pending[kind]}
+      </span>
+    )
   switch (item.hqPhotoStatus) {
     case 'notRequested':
       return (
@@ -91,6 +101,8 @@ function useRequests(item: GalleryItemModel) {
     if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
     else if (outcome === 'cardRefused') feedback.showMessage(photoOrVideoRequestTexts.cardRefused(), { type: 'error' })
+    else if (outcome === 'otherPayment' || outcome === 'notStored')
+      feedback.showMessage(paymentProtectionTexts[outcome], { type: 'error', force: true })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
@@ -115,6 +127,21 @@ function useRequests(item: GalleryItemModel) {
 
 const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
+
+/**
+ * Whether the high-quality version was ordered and the bank hasn't confirmed the payment yet. The server still reports it
+ * as not requested then. Reloads the item when the payment is completed.
+ */
+function useIsBeingPaid(item: GalleryItemModel): boolean {
+  const { imageGuid } = item
+  const isBeingPaid = useObservableValue(useDependency(PurchaseProcessor).pending, pending =>
+    pending.some(({ order }) => order.video?.item?.imageGuid === imageGuid),
+  )
+  const details = useDependency(MediaDetailsBloc)
+  const reload = useEffectEvent(() => void details.reload(item))
+  useEffect(() => (isBeingPaid ? () => reload() : undefined), [isBeingPaid])
+  return isBeingPaid
+}
 
 /** Reloads the photo or video regularly while the app waits for its high-quality version. */
 function usePendingRequest(item: GalleryItemModel): void {

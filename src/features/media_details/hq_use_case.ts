@@ -6,6 +6,8 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { automaticMediaPurchasePreference } from '../../domain/plans/additional_media'
+import { buySingleVideo } from '../../domain/plans/buy_single_video'
+import { PurchaseProcessor, type UnsentReason } from '../../domain/plans/purchases'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -13,13 +15,14 @@ import { supportsHqRequest } from '../../models/camera/device_kind'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
+import { mediaActionsTexts } from './media_actions_texts'
 
 /**
  * The result of a request. `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: the
  * camera's plan has no high-quality photos or videos left.
  */
 export type HighQualityMediaRequestOutcome =
-  'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
+  'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed' | UnsentReason
 
 const limits: readonly (readonly [code: string, outcome: HighQualityMediaRequestOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
@@ -43,6 +46,7 @@ export class HqUseCase {
         get(LocalCamerasUseCase),
         get(AnalyticsUseCase),
         get(PreferenceStore),
+        get(PurchaseProcessor),
       ),
   )
 
@@ -52,6 +56,7 @@ export class HqUseCase {
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
     private readonly choices: PreferenceStore,
+    private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
   ) {}
 
   /** Whether the item's camera can send a high-quality version, and the user may request it. */
@@ -71,7 +76,8 @@ export class HqUseCase {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {
-      await this.cloud.send(requestHq(item, force && isVideo, this.#version))
+      if (force && isVideo) return await this.#buy(item)
+      await this.cloud.send(requestHq(item, false, this.#version))
       return 'done'
     } catch (error) {
       if (!item.is4KSupported) this.#track(item, 'Download Error')
@@ -91,6 +97,18 @@ export class HqUseCase {
       AppLogger.e(`HQ request of ${item.imageGuid} was not cancelled`, error)
       return AppFailure.from(error).kind === 'unclear' ? 'unclear' : 'failed'
     }
+  }
+
+  async #buy(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
+    const { imageGuid, deviceId, device } = item
+    const camera = {
+      id: device?.physicalDeviceIdentifier ?? '',
+      name: device?.name ?? mediaActionsTexts.limits.thisCamera,
+    }
+    const video = { item: { imageGuid, deviceId, ...this.#version } }
+    const result = await buySingleVideo(this.purchases, camera, video, requestHq(item, true, this.#version))
+    if (result === 'ordered') return 'done'
+    return result === 'notOrdered' ? 'failed' : result
   }
 
   get #version() {

@@ -7,17 +7,23 @@ import { AppFailure } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
-import type { OnDemandType } from '../../../models/camera/current_camera_activity'
+import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
   isPhotoOrVideoRequestPending,
   isStreaming,
   shouldPollDeviceState,
 } from '../../../models/camera/photo_and_video_request_rules'
 import { AppLifeCycle } from '../../../platform/life_cycle'
+import { buySingleVideo } from '../../plans/buy_single_video'
+import { PurchaseProcessor } from '../../plans/purchases'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
-/** Why a request failed. `unclear`: the camera may have received the request anyway. */
-export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError
+/**
+ * Why a request failed. `unclear`: the camera may have received the request anyway. `otherPayment`, `notStored`: a video
+ * wasn't bought, because another payment is pending, or because the payment can't be stored on the phone.
+ */
+export type OnDemandError =
+  'error' | 'unclear' | 'notSupported' | 'cardRefused' | 'otherPayment' | 'notStored' | PlanMediaLimitError
 
 export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
 
@@ -48,7 +54,7 @@ const idleIntervalMs = 300_000
  */
 export class OnDemandUseCase {
   static readonly provided = provideWhileSignedIn(
-    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
+    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle), get(PurchaseProcessor)),
   )
 
   readonly #poller: ForegroundPoller
@@ -59,6 +65,7 @@ export class OnDemandUseCase {
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
+    private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
       triggers: [local.cameras.records],
@@ -80,9 +87,14 @@ export class OnDemandUseCase {
    * progress. With `force`, the user is charged for a video if the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
-    const previous = this.local.cameras.find(id)?.onDemandState
+    const { name = '', onDemandState: formerState } = this.local.cameras.find(id) ?? {}
+    const isBought = force && isVideoRequest(type)
+    const apiCall = requestOnDemand(id, type, isBought, formerState)
     try {
-      await this.cloud.send(requestOnDemand(id, type, force, previous))
+      if (isBought) {
+        const result = await buySingleVideo(this.purchases, { id, name }, { formerState }, apiCall)
+        if (result !== 'ordered') return result === 'notOrdered' ? 'error' : result
+      } else await this.cloud.send(apiCall)
       this.#markRequested(id)
       return 'taken'
     } catch (error) {
@@ -90,7 +102,7 @@ export class OnDemandUseCase {
       const { kind, code } = AppFailure.from(error)
       if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
       // The camera may have received the request. Treat it as sent until the camera's state is known, so that the user
-      // doesn't request and pay twice.
+      // doesn't request the same again.
       this.#markRequested(id)
       return 'unclear'
     }

@@ -15,6 +15,7 @@ import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { GalleryBloc } from '../../gallery/gallery_bloc'
 import { automaticMediaPurchasePreference } from '../../plans/additional_media'
+import { paymentProtectionTexts } from '../../plans/payment_protection_texts'
 import { CamerasBloc } from '../cameras_bloc'
 import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
@@ -36,6 +37,8 @@ const errorTexts = {
   unclear: texts.unclear,
   cardRefused: texts.cardRefused,
   error: texts.camerasOnDemandError,
+  otherPayment: () => paymentProtectionTexts.otherPayment,
+  notStored: () => paymentProtectionTexts.notStored,
 } as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>
 
 /**
@@ -109,9 +112,9 @@ export class PhotoOrVideoRequestBloc {
     this.#setMoment(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
-      // Without a connection, a general offline message replaces most errors. `force` prevents that for an unclear
-      // outcome, since the user must know that the camera may have received the request.
-      this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome === 'unclear' })
+      // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages: the
+      // user must know, for example, that the camera may have received the request.
+      this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
       const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
