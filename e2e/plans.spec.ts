@@ -252,14 +252,15 @@ test('asks for an unpaid bill to be paid before anything else', async ({ page })
   expect(await amounts()).toEqual([8])
 })
 
-test('charges an unpaid bill once, however often the user taps', async ({ page }) => {
+test('doesn’t offer to pay a bill again that is being paid', async ({ page }) => {
   await cloud.setWallet(user, ['4471'], 8)
   await cloud.setBankPace(17_000)
   await signIn(page, user)
   await page.getByRole('button', { name: 'Pay $8' }).tap()
   await expect(page.getByText('Your bank may take a minute')).toBeVisible()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
-  await page.getByRole('button', { name: 'Pay $8' }).tap()
+  await expect(page.getByRole('heading', { name: 'Paying your bill…' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Pay $8' })).toBeHidden()
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
   expect(await amounts()).toEqual([8])

@@ -247,7 +247,7 @@ export class PurchaseProcessor {
       AppLogger.e('A completed purchase is still stored', error)
       this.#pending.next(this.#pending.value.filter(({ at }) => at !== purchase.at))
     })
-    if (!purchase.order.video) this.#refresh(purchase.order)
+    this.#refresh(purchase.order)
     return { ...result, failedFollowUp }
   }
 
@@ -302,8 +302,8 @@ export class PurchaseProcessor {
     return undefined
   }
 
-  #refresh({ devices }: PurchaseOrder): void {
-    for (const device of devices) void this.plans.load(device, 'after')
+  #refresh({ devices, video }: PurchaseOrder): void {
+    if (!video) for (const device of devices) void this.plans.load(device, 'after')
     const [device] = devices
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
   }

@@ -47,7 +47,11 @@ export async function showPurchaseOutcome(
   if (outcome === 'paid') {
     // A single video may have cost nothing.
     const done = order?.video ? texts.ordered(name) : texts.paidLater(name)
-    feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, { type: 'successful' })
+    // After a package of videos, the app requests the video at once. Its progress would replace the message.
+    feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, {
+      type: 'successful',
+      staysDuringWork: true,
+    })
   } else if (outcome === 'otherPayment' || outcome === 'notStored') {
     feedback.showMessage(texts[outcome], { type: 'error', force: true })
   } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
