@@ -8,7 +8,7 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
-import type { PurchaseProcessor } from '../plans/purchases'
+import type { FinalPurchaseResult, PurchaseProcessor } from '../plans/purchases'
 import { EnablePhotoRequestsUseCase } from './photo_or_video_requests/enable_photo_requests_use_case'
 import { OnDemandUseCase } from './photo_or_video_requests/on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_requests/photo_or_video_request_bloc'
@@ -203,6 +203,21 @@ it.each([
   await ask()
   expect(messages()).toEqual([expect.stringContaining(words)])
   expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
+})
+
+it.each<[FinalPurchaseResult, string | undefined]>([
+  [{ outcome: 'paid' }, undefined],
+  [{ outcome: 'notPaid' }, 'didn’t get your request'],
+  [{ outcome: 'untraceable' }, 'may still send it'],
+  [{ outcome: 'otherPayment' }, 'Another payment'],
+  [{ outcome: 'notStored' }, 'Nothing was ordered or charged'],
+  [{ outcome: 'refused', refusal: new AppFailure('refused', 'no', { code: 'PaymentError' }) }, 'declined the card'],
+])('buys a video like anything else that is charged, and shows the result: %o', async (result, words) => {
+  pay.mockResolvedValueOnce(result)
+  await bloc.request(camera, 'video', true)
+  expect(messages()).toEqual(words ? [expect.stringContaining(words)] : [])
+  expect(local.cameras.find(camera.id)?.onDemandState).toBe(words ? 'onDemandEnabled' : 'photoRequested')
+  expect(send).not.toHaveBeenCalled()
 })
 
 it.each([

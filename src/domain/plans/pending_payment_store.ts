@@ -38,7 +38,7 @@ export const definePaymentKind = <T extends PendingPayment>(
 })
 
 /** After this time, the payments of users who haven't signed in again are deleted. */
-const keptForOthersMs = 7 * 24 * 60 * 60_000
+const keptForOthersMs = 24 * 60 * 60_000
 
 /**
  * Stores payments whose result isn't known yet, so that the app doesn't pay twice even if the phone ends it a moment

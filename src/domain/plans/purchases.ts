@@ -205,7 +205,7 @@ export class PurchaseProcessor {
       : () => this.#checkPlans(purchase, isNew)
     return async (isPending: boolean): Promise<PurchaseOutcome | undefined> => {
       try {
-        const outcome = await check()
+        const outcome = await check(isPending)
         return isPending && (outcome === 'notPaid' || outcome === 'untraceable') ? undefined : outcome
       } catch (error) {
         AppLogger.d(`Failed to check the purchase: ${error}`)

@@ -9,15 +9,15 @@ import type { PurchaseOutcome, SingleVideo } from './purchase_order'
 const maxCheckGapMs = 20_000
 
 /**
- * Returns a function that checks whether the server has accepted the order of a single video. `isNew`: the order was
- * sent just now.
+ * Returns a function that checks whether the server has accepted the order of a single video. It gets whether the card
+ * may still be charged. `isNew`: the order was sent just now.
  */
 export function createSingleVideoCheck(
   cloud: Pick<CloudProvider, 'send'>,
   [device = '']: readonly string[],
   { item, formerState }: SingleVideo,
   isNew: boolean,
-): () => Promise<PurchaseOutcome> {
+): (isPending: boolean) => Promise<PurchaseOutcome> {
   if (item) {
     return async () => {
       const status = (await cloud.send(getMediaById(item, { oldApi: item.oldApi })))?.hqPhotoStatus
@@ -29,13 +29,16 @@ export function createSingleVideoCheck(
   // was ordered if the app has checked it regularly since then.
   let isGapless = isNew
   let checkedAt = Date.now()
-  return async () => {
+  return async isPending => {
     const [camera] = await cloud.send(getCameraStates([device]))
     const state = camera?.deviceState?.onDemandState
     isGapless &&= getMillisecondsSince(checkedAt) < maxCheckGapMs
     checkedAt = Date.now()
-    const hasEnded = state === 'photoUploaded' || isTimeout(state)
-    if (isPhotoOrVideoRequestPending(state) || (hasEnded && state !== formerState)) return 'paid'
+    if (isPhotoOrVideoRequestPending(state)) return 'paid'
+    // The state before the order comes from the cache. If that was outdated, an earlier request has ended, not this one.
+    // So this is no reason to stop waiting for the bank.
+    const hasEnded = state !== formerState && (state === 'photoUploaded' || isTimeout(state))
+    if (hasEnded && !isPending) return 'paid'
     return isGapless ? 'notPaid' : 'untraceable'
   }
 }

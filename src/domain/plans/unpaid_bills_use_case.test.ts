@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { InMemoryDurableStore } from '../../testing/in_memory_durable_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
@@ -33,6 +34,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
   }
   const repayArrears = vi.fn(charge)
   const store = new InMemoryDurableStore()
+  const preferences = new InMemorySynchronousStorage()
   const start = () =>
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
@@ -41,9 +43,9 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
-      new PendingPaymentStore(store, createInMemoryPreferenceStore(), Promise.resolve('1')),
+      new PendingPaymentStore(store, createInMemoryPreferenceStore(preferences), Promise.resolve('1')),
     )
-  return { store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { store, preferences, debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -102,6 +104,16 @@ it('reports the result of a payment that was pending when the app was closed', a
   await vi.advanceTimersByTimeAsync(30_000)
   expect([await result, next.isPaying.value, await start().finishPendingPayment()]).toEqual(['paid', false, undefined])
   expect(repayArrears).toHaveBeenCalledOnce()
+})
+
+it('waits for a payment that an earlier version of the app has sent', async () => {
+  const { preferences, charge, start, repayArrears } = setUp({ bankS: 30 })
+  void charge()
+  preferences.set('lasting.open_repayment', JSON.stringify({ at: Date.now(), devices: [] }))
+  const result = start().pay()
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect([await result, await start().finishPendingPayment()]).toEqual(['paid', undefined])
+  expect(repayArrears).not.toHaveBeenCalled()
 })
 
 it('sends nothing if the payment can’t be stored', async () => {

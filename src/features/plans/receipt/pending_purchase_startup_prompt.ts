@@ -1,6 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { StartupPrompt } from '../../../domain/home/startup_prompt'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import type { DependencyGetter } from '../../../kernel/scope'
 import { showErrorAfterPayment, showPurchaseOutcome } from './purchase_notices'
 
 /**
@@ -10,16 +11,20 @@ import { showErrorAfterPayment, showPurchaseOutcome } from './purchase_notices'
 export const startupPrompt: StartupPrompt = {
   place: 'owed',
   find: async get => {
-    const purchases = get(PurchaseProcessor)
-    for (const purchase of purchases.pending.value) {
-      purchases.waitForOutcome(purchase).then(
-        ({ outcome, failedFollowUp }) => {
-          void showPurchaseOutcome(get, outcome, purchase)
-          if (failedFollowUp) void showErrorAfterPayment(get, failedFollowUp)
-        },
-        error => AppLogger.d(`The purchase is still pending: ${error}`),
-      )
-    }
+    void reportResults(get)
     return undefined
   },
+}
+
+async function reportResults(get: DependencyGetter): Promise<void> {
+  const purchases = get(PurchaseProcessor)
+  for (const purchase of await purchases.load()) {
+    purchases.waitForOutcome(purchase).then(
+      ({ outcome, failedFollowUp }) => {
+        void showPurchaseOutcome(get, outcome, purchase)
+        if (failedFollowUp) void showErrorAfterPayment(get, failedFollowUp)
+      },
+      error => AppLogger.d(`The purchase is still pending: ${error}`),
+    )
+  }
 }
