@@ -191,7 +191,7 @@ it.each([
   waiting?.catch(() => {})
   await vi.advanceTimersByTimeAsync(200_000)
   await expect(paying).resolves.toMatchObject({ outcome: 'refused' })
-  await Promise.allSettled([waiting])
+  expect(await waiting).toMatchObject({ outcome: expect.stringMatching(/refused|notPaid/) })
   expect(send.mock.calls.map(([each]) => each)).toEqual([giveUp, expect.anything(), takeBack])
 })
 

@@ -123,8 +123,8 @@ export class PurchaseProcessor {
   }
 
   /**
-   * Resolves when the result of a pending purchase is clear. Rejects only with a `cancelled` failure, if the user has
-   * signed out or another window has found the result.
+   * Resolves when the result of a pending purchase is clear. Rejects only with a `cancelled` failure, if the user signs
+   * out.
    */
   waitForOutcome(purchase: PendingPurchase): Promise<FinalPurchaseResult> {
     return this.#shareResult(purchase, () => this.#waitForResult(purchase))
@@ -185,13 +185,17 @@ export class PurchaseProcessor {
 
   async #waitForResult(purchase: PendingPurchase): Promise<FinalPurchaseResult> {
     const check = this.#createCheck(purchase, false)
-    const checkPayment = async (isPending: boolean) =>
-      (await this.load()).some(({ at }) => at === purchase.at) ? check(isPending) : 'closed'
-    const result = await waitForCardChargeResult({ checkPayment, signal: this.#abort.signal })
-    if (result.kind !== 'found' || result.found === 'closed') {
-      throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
+    let isCompleted = false
+    const checkPayment = async (isPending: boolean) => {
+      // Another window may have found the result and completed the purchase.
+      isCompleted = !(await this.load()).some(({ at }) => at === purchase.at)
+      return check(isPending && !isCompleted)
     }
-    return this.#complete(purchase, { outcome: result.found })
+    const result = await waitForCardChargeResult({ checkPayment, signal: this.#abort.signal })
+    if (result.kind !== 'found') throw new AppFailure('unexpected', 'There was no request to be accepted or refused')
+    if (!isCompleted) return this.#complete(purchase, { outcome: result.found })
+    this.#refresh(purchase.order)
+    return { outcome: result.found }
   }
 
   /**

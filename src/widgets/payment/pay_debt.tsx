@@ -99,7 +99,7 @@ export function PayDebtButtons({
 /** Replaces the buttons while a payment is pending, even if it was sent before the app was started. */
 function DebtPaymentProgress() {
   return (
-    <div className={styles.paying} role="status">
+    <div className={styles.paying}>
       <Spinner size={20} isImmediate />
       <div>
         <p className={text.bodyLarge}>{texts.payingBillTitle}</p>

@@ -65,8 +65,7 @@ export class ReceiptPageActionHandler {
   async finishPendingPurchase(): Promise<void> {
     const pending = await this.bloc.loadPendingPurchase()
     if (!pending || !this.bloc.isEditable) return
-    // Without a result there's nothing to report: the user has signed out, or another browser window has completed the
-    // purchase.
+    // Without a result there's nothing to report: the user has signed out.
     const result = await this.bloc.waitForOutcome(pending).catch(() => undefined)
     if (!result) return
     const { outcome } = result

@@ -51,7 +51,7 @@ export default function BillingBannerPage({ close }: PageProps) {
       <div className={styles.words}>
         <Icon of={CreditCard} size={48} />
         <h1 className={text.headlineSmall}>{isPaying ? paymentTexts.payingBillTitle : texts.invalidCardBannerTitle}</h1>
-        <p className={text.bodyLarge} role="status">
+        <p className={text.bodyLarge}>
           {isPaying
             ? paymentTexts.payingBillAbout
             : texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
