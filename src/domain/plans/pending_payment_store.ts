@@ -56,7 +56,10 @@ export class PendingPaymentStore {
     private readonly owner: Promise<string | undefined>,
   ) {}
 
-  /** Never rejects: if the browser has no database, the app hasn't sent a payment. */
+  /**
+   * Never rejects: if the database doesn't open, payments may be missing. That doesn't lead to a second payment, because
+   * `change` rejects then.
+   */
   async read<T extends PendingPayment>(kind: PaymentKind<T>): Promise<readonly T[]> {
     try {
       const owner = await this.owner

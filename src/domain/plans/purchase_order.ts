@@ -61,7 +61,7 @@ const PendingPurchase = z.object({
 })
 export type PendingPurchase = z.infer<typeof PendingPurchase>
 
-export const purchases = definePaymentKind(
+export const pendingPurchases = definePaymentKind(
   'purchases',
   PendingPurchase,
   definePreferenceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), []),

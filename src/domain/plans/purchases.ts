@@ -22,7 +22,7 @@ import {
   type PendingPurchase,
   type PurchaseOrder,
   type PurchaseOutcome,
-  purchases,
+  pendingPurchases,
 } from './purchase_order'
 import { createSingleVideoCheck } from './single_video_check'
 
@@ -87,7 +87,7 @@ export class PurchaseProcessor {
    * rejects.
    */
   async load(): Promise<readonly PendingPurchase[]> {
-    this.#pending.next(await this.store.read(purchases))
+    this.#pending.next(await this.store.read(pendingPurchases))
     return this.#pending.value
   }
 
@@ -313,7 +313,7 @@ export class PurchaseProcessor {
   }
 
   async #changePending(update: (pending: readonly PendingPurchase[]) => readonly PendingPurchase[]): Promise<void> {
-    this.#pending.next(await this.store.change(purchases, update))
+    this.#pending.next(await this.store.change(pendingPurchases, update))
   }
 }
 

@@ -107,6 +107,10 @@ export const plansTexts = defineTexts({
     title: 'This plan can’t be changed now',
     message: 'Its last charge didn’t go through. Pay it first.',
   },
+  notWhilePaying: {
+    title: 'This plan can’t be changed now',
+    message: 'Its last charge is still being paid.',
+  },
   notWithPlan: {
     title: 'No live view with this plan',
     message: 'Choose a plan that has it first.',

@@ -242,8 +242,10 @@ export class ReceiptPageActionHandler {
         return feedback.showMessage(texts.priceChanged, { type: 'error' })
       case 'agreed':
         return this.get(Router).finishFlow(planPurchaseFlow, 'done')
-      case 'untraceable':
       case 'otherPayment':
+        if (this.bloc.pendingPurchase) return this.finishPendingPurchase()
+        return showPurchaseOutcome(this.get, result, purchase)
+      case 'untraceable':
       case 'notStored':
         return showPurchaseOutcome(this.get, result, purchase)
       case 'cardRefused':
