@@ -59,7 +59,7 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
     const countRequests = async () => (await cloud.requests()).filter(each => each.includes(request)).length
     await cloud.setWallet(user, ['4471'])
     await cloud.useUpPlan('Cabin Trail')
-    await cloud.setBankPace(20_000)
+    await cloud.setBankPace(25_000)
     const page = await browserOnDisk.start()
     await signIn(page, user)
     await choose(page)
@@ -79,7 +79,7 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
 
 test('reports the result of a bill that was being paid when the app was ended', async ({ browserOnDisk }) => {
   await cloud.setWallet(user, ['4471'], 8)
-  await cloud.setBankPace(20_000)
+  await cloud.setBankPace(25_000)
   const page = await browserOnDisk.start()
   await signIn(page, user)
   await page.getByRole('button', { name: 'Pay $8' }).tap()

@@ -82,7 +82,7 @@ beforeEach(() => {
   error = 'none'
   polled.length = 0
   vi.clearAllMocks()
-  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, { pay })
+  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, async () => ({ pay }))
   choices = createInMemoryPreferenceStore()
   bloc = open()
 })

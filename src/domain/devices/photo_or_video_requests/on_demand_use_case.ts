@@ -15,7 +15,7 @@ import {
 } from '../../../models/camera/photo_and_video_request_rules'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { buySingleVideo } from '../../plans/buy_single_video'
-import { PurchaseProcessor } from '../../plans/purchases'
+import type { PurchaseProcessor } from '../../plans/purchases'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
 /**
@@ -54,7 +54,14 @@ const idleIntervalMs = 300_000
  */
 export class OnDemandUseCase {
   static readonly provided = provideWhileSignedIn(
-    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle), get(PurchaseProcessor)),
+    get =>
+      new OnDemandUseCase(
+        get(CloudProvider),
+        get(LocalCamerasUseCase),
+        get(AppLifeCycle),
+        // Loaded when it's needed, since the home page shouldn't wait for the code for payments.
+        async () => get((await import('../../plans/purchases')).PurchaseProcessor),
+      ),
   )
 
   readonly #poller: ForegroundPoller
@@ -65,7 +72,7 @@ export class OnDemandUseCase {
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
+    private readonly loadPurchases: () => Promise<Pick<PurchaseProcessor, 'pay'>>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
       triggers: [local.cameras.records],
@@ -92,7 +99,7 @@ export class OnDemandUseCase {
     const apiCall = requestOnDemand(id, type, isBought, formerState)
     try {
       if (isBought) {
-        const result = await buySingleVideo(this.purchases, { id, name }, { formerState }, apiCall)
+        const result = await buySingleVideo(await this.loadPurchases(), { id, name }, { formerState }, apiCall)
         if (result !== 'ordered') return result === 'notOrdered' ? 'error' : result
       } else await this.cloud.send(apiCall)
       this.#markRequested(id)
