@@ -72,7 +72,7 @@ it.each([
     local.cameras.setCached([camera])
     const state = new BehaviorSubject<AppLifeCycleState>('resumed')
     const cloud = new CloudProvider([], [], undefined, { state })
-    const requests = new OnDemandUseCase(cloud, local, { state }, async () => ({ pay: vi.fn() }))
+    const requests = new OnDemandUseCase(cloud, local, { state }, { hasNetwork: true }, async () => ({ pay: vi.fn() }))
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {
       local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))

@@ -82,7 +82,10 @@ beforeEach(() => {
   error = 'none'
   polled.length = 0
   vi.clearAllMocks()
-  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, async () => ({ pay }))
+  const network = { hasNetwork: true }
+  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, network, async () => ({
+    pay,
+  }))
   choices = createInMemoryPreferenceStore()
   bloc = open()
 })

@@ -143,7 +143,7 @@ export class PurchaseProcessor {
         return isBlocked ? pending : [...pending, purchase]
       })
     } catch (error) {
-      AppLogger.e('The purchase was not sent, because it can not be stored', error)
+      AppLogger.w(`The purchase was not sent, because it can't be stored: ${error}`)
       return { outcome: 'notStored' }
     }
     if (isBlocked) return { outcome: 'otherPayment' }
@@ -248,7 +248,7 @@ export class PurchaseProcessor {
     const failedFollowUp = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
     // If this fails, the app checks the purchase again at its next start.
     await this.#changePending(pending => pending.filter(({ at }) => at !== purchase.at)).catch(error => {
-      AppLogger.e('A completed purchase is still stored', error)
+      AppLogger.w(`A completed purchase is still stored: ${error}`)
       this.#pending.next(this.#pending.value.filter(({ at }) => at !== purchase.at))
     })
     this.#refresh(purchase.order)

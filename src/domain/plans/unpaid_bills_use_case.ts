@@ -164,7 +164,7 @@ export class UnpaidBillsUseCase {
       const [first] = await this.store.change(debtPayments, current => (current.length > 0 ? current : [payment]))
       return first?.at === payment.at ? payment : first
     } catch (error) {
-      AppLogger.e('The payment of the bills was not sent, because it can not be stored', error)
+      AppLogger.w(`The payment of the bills was not sent, because it can't be stored: ${error}`)
       return undefined
     }
   }
@@ -189,7 +189,7 @@ export class UnpaidBillsUseCase {
     // If this fails, the app checks the payment again at its next start. Another window may have sent a new payment.
     await this.store
       .change(debtPayments, current => current.filter(({ at }) => at !== payment.at))
-      .catch(error => AppLogger.e('A completed payment of bills is still stored', error))
+      .catch(error => AppLogger.w(`A completed payment of bills is still stored: ${error}`))
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
   }

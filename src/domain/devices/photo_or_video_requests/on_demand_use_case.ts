@@ -1,6 +1,7 @@
 import { getCameraStates } from '../../../cloud/api_calls/devices'
 import { requestOnDemand } from '../../../cloud/api_calls/photo_or_video_requests'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { AppFailure } from '../../../kernel/failure'
@@ -15,15 +16,11 @@ import {
 } from '../../../models/camera/photo_and_video_request_rules'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { buySingleVideo } from '../../plans/buy_single_video'
-import type { PurchaseProcessor } from '../../plans/purchases'
+import type { PurchaseProcessor, UnsentReason } from '../../plans/purchases'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
-/**
- * Why a request failed. `unclear`: the camera may have received the request anyway. `otherPayment`, `notStored`: a video
- * wasn't bought, because another payment is pending, or because the payment can't be stored on the phone.
- */
-export type OnDemandError =
-  'error' | 'unclear' | 'notSupported' | 'cardRefused' | 'otherPayment' | 'notStored' | PlanMediaLimitError
+/** Why a request failed. `unclear`: the camera may have received the request anyway. */
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | UnsentReason | PlanMediaLimitError
 
 export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
 
@@ -59,6 +56,7 @@ export class OnDemandUseCase {
         get(CloudProvider),
         get(LocalCamerasUseCase),
         get(AppLifeCycle),
+        get(ConnectivityUseCase),
         // Loaded when it's needed, since the home page shouldn't wait for the code for payments.
         async () => get((await import('../../plans/purchases')).PurchaseProcessor),
       ),
@@ -72,6 +70,7 @@ export class OnDemandUseCase {
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
+    private readonly connectivity: Pick<ConnectivityUseCase, 'hasNetwork'>,
     private readonly loadPurchases: () => Promise<Pick<PurchaseProcessor, 'pay'>>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
@@ -95,7 +94,8 @@ export class OnDemandUseCase {
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
     const { name = '', onDemandState: formerState } = this.local.cameras.find(id) ?? {}
-    const isBought = force && isVideoRequest(type)
+    // Without a network, the request fails at once. Don't let the user wait for the result of a payment then.
+    const isBought = force && isVideoRequest(type) && this.connectivity.hasNetwork
     const apiCall = requestOnDemand(id, type, isBought, formerState)
     try {
       if (isBought) {
