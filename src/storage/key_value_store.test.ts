@@ -1,6 +1,6 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { type JsonObject, KeyValueStore } from './key_value_store'
 
@@ -89,6 +89,43 @@ it('without a database rejects reads, and reports that nothing was written', asy
   expect(await own.put('a', 'x', { n: 1 })).toBe(false)
   await expect(own.getAll('a')).rejects.toThrow('no')
   vi.restoreAllMocks()
+})
+
+describe('on a full phone', () => {
+  /** Makes the browser undo each transaction that calls this method, as it does when the storage is full. */
+  const refuse = (method: 'put' | 'clear') => {
+    const { [method]: original } = IDBObjectStore.prototype
+    vi.spyOn(IDBObjectStore.prototype, method).mockImplementation(function (
+      this: IDBObjectStore,
+      ...values: unknown[]
+    ) {
+      const request = Reflect.apply(original, this, values)
+      this.transaction.abort()
+      return request
+    })
+  }
+  afterEach(() => vi.restoreAllMocks())
+
+  it('reports that nothing was written, but deletes a user’s records', async () => {
+    await store.put('a', 'x', { n: 1 })
+    refuse('put')
+    expect([await store.put('a', 'x', { n: 2 }), await store.replaceAll('a', { y: { n: 3 } })]).toEqual([false, false])
+    expect(await store.getAll('a')).toEqual([{ n: 1 }])
+    await store.clear()
+    vi.restoreAllMocks()
+    expect(await store.getAll('a')).toEqual([])
+    expect(await store.put('a', 'x', { n: 4 })).toBe(true)
+  })
+
+  it('hides records that can’t be deleted from the next user, until they are deleted', async () => {
+    await store.put('a', 'x', { n: 1 })
+    refuse('clear')
+    await expect(store.clear()).rejects.toThrow('can’t be cleared')
+    vi.restoreAllMocks()
+    expect([await store.getAll('a'), await store.put('a', 'y', { n: 2 })]).toEqual([[], false])
+    await store.clear()
+    expect([await store.put('a', 'y', { n: 2 }), await store.getAll('a')]).toEqual([true, [{ n: 2 }]])
+  })
 })
 
 it('reopens the database after the browser has closed it', async () => {

@@ -27,11 +27,15 @@ type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, [
  */
 const ownerPlace: [string, string] = ['', 'owner']
 const unread = 'unread'
+/** Replaces the owner after a failed `clear`. It never matches the stored owner. */
+const notCleared = 'not cleared'
 
 /**
  * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed
- * are deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. After
- * another window has cleared the database, this window no longer uses it, since it may contain another user's data.
+ * are deleted when they are read. If the browser can't open the database, reads reject. Writes and deletions never
+ * reject, except `clear`: if they fail, for example because the phone's storage is full, the stored records stay as they
+ * are. After another window has cleared the database, this window no longer uses it, since it may contain another user's
+ * data.
  */
 export class KeyValueStore {
   static readonly provided = provideWhileAppIsOpen(get => {
@@ -171,16 +175,21 @@ export class KeyValueStore {
 
   /**
    * Deletes all records. Windows of the app that are already open can't use the database afterwards, since they may
-   * still show the previous user's data.
+   * still show the previous user's data. Rejects if the records can't be deleted. Until another call has deleted them,
+   * the database can't be used then, since the next user must not see them.
    */
   async clear(): Promise<void> {
     const owner = String(Math.random())
-    const isWritten = await this.#write(async store => {
+    const isReplaced = await this.#write(async store => {
       await store.clear()
       await store.put(ownerEntry(owner))
     }, 'whoever it is')
-    if (isWritten) this.#owner = owner
+    // If the phone's storage is full, the browser can't store the new owner. It then also undoes the deletion, which
+    // works on its own.
+    const isCleared = isReplaced || (await this.#write(store => store.clear(), 'whoever it is'))
+    this.#owner = isReplaced ? owner : isCleared ? undefined : notCleared
     this.#changes.next({})
+    if (!isCleared) throw new Error('The database can’t be cleared')
   }
 
   #readBox(box: string): Promise<readonly Entry[] | undefined> {
@@ -192,22 +201,23 @@ export class KeyValueStore {
     return (await this.#isMine(store)) ? work(store) : undefined
   }
 
+  /** Resolves to false if nothing was written or deleted. */
   async #write(
     work: (store: Entries<'readwrite'>) => Promise<void>,
     whose: 'mine' | 'whoever it is' = 'mine',
   ): Promise<boolean> {
-    const db = await this.#connect().catch(() => undefined)
-    if (!db) {
-      AppLogger.d('KeyValueStore: skipping write - DB unavailable')
+    try {
+      const transaction = (await this.#connect()).transaction('entries', 'readwrite')
+      if (whose === 'mine' && !(await this.#isMine(transaction.store))) {
+        AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
+        return false
+      }
+      await Promise.all([work(transaction.store), transaction.done])
+      return true
+    } catch (error) {
+      AppLogger.w(`KeyValueStore: failed to write: ${error}`)
       return false
     }
-    const transaction = db.transaction('entries', 'readwrite')
-    if (whose === 'mine' && !(await this.#isMine(transaction.store))) {
-      AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
-      return false
-    }
-    await Promise.all([work(transaction.store), transaction.done])
-    return true
   }
 
   async #isMine(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<boolean> {

@@ -2,7 +2,6 @@ import * as z from 'zod/mini'
 import { getCameraStatuses } from '../../cloud/api_calls/devices'
 import { getFeederStatuses } from '../../cloud/api_calls/feeders'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -37,7 +36,7 @@ export class DeviceStatusesUseCase {
   async getStatuses(ids: readonly string[], signal?: AbortSignal): Promise<DeviceStatusesModel> {
     const statuses = await this.cloud.send(getCameraStatuses(ids), { signal })
     this.#saveResponseTime('cameras')
-    this.store.putAll(statuses.cameraStatuses).catch(error => AppLogger.e('Failed to cache the camera statuses', error))
+    void this.store.putAll(statuses.cameraStatuses)
     return statuses
   }
 

@@ -61,8 +61,7 @@ export class UserSettingsUseCase {
 
   async #save(settings: UserSettingsModel): Promise<void> {
     this.#publish(settings)
-    // If the storage is full, the settings are shown anyway.
-    await this.store.put(box, key, settings).catch(error => AppLogger.e('Failed to store user settings', error))
+    await this.store.put(box, key, settings)
   }
 
   async #restore(): Promise<void> {

@@ -156,7 +156,7 @@ export class SettingsUseCase {
 
   async #cache(id: string, settings: StatusSettingsModel): Promise<void> {
     this.#cached.set(id, settings)
-    await this.store.put(id, settings).catch(error => AppLogger.e('Failed to cache the settings of a device', error))
+    await this.store.put(id, settings)
   }
 }
 

@@ -56,7 +56,7 @@ export class LocalCamerasUseCase {
       await yieldToMainThread()
       while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
         const current = list.records.value
-        await box.follow(written, current).catch(error => AppLogger.e('Failed to cache the devices', error))
+        await box.follow(written, current)
         written = current
       }
       isWriting = false
