@@ -1,10 +1,14 @@
+import { AppLogger } from '../diagnostics/app_logger'
 import { reportError } from '../kernel/error_reporting'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { pictureCacheName } from './picture_cache_limits'
 
-/** Stores images in the browser's cache. If this fails, images are downloaded again when needed. */
+/**
+ * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage is
+ * full, older images give way, so that the app can still store more important data.
+ */
 export class PictureCache {
   static readonly provided = provideWhileAppIsOpen(get => {
     const cache = new PictureCache()
@@ -15,6 +19,7 @@ export class PictureCache {
   readonly #ledger = new ImageCacheEvictionPolicy(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
   #owner = {}
+  #freeingSpace: Promise<void> | undefined
 
   /**
    * Changes with each `clear`. Read it before a download and pass it to `write`. If the cache was cleared meanwhile,
@@ -45,7 +50,8 @@ export class PictureCache {
       await cache.put(key, new Response(picture))
       if (owner === this.owner) this.#ledger.note(key)
     } catch (error) {
-      reportError('picture cache: write', error)
+      if (error instanceof DOMException && error.name === 'QuotaExceededError') this.#freeSpace()
+      else reportError('picture cache: write', error)
     }
   }
 
@@ -57,6 +63,23 @@ export class PictureCache {
     this.#cache = undefined
     this.#owner = {}
     await Promise.all([globalThis.caches?.delete(pictureCacheName), this.#ledger.clear()])
+  }
+
+  /** Deletes the half of the images that was cached first. */
+  #freeSpace(): void {
+    const free = async () => {
+      const cache = await this.#open()
+      const requests = await cache.keys()
+      const oldest = requests.slice(0, Math.ceil(requests.length / 2))
+      if (oldest.length > 0) AppLogger.i(`The phone’s storage is full: deleting ${oldest.length} cached images`)
+      await Promise.all(oldest.map(request => cache.delete(request)))
+    }
+    // Many images are written at the same time. Only the first failure deletes images.
+    this.#freeingSpace ??= free()
+      .catch(error => reportError('picture cache: free space', error))
+      .finally(() => {
+        this.#freeingSpace = undefined
+      })
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
