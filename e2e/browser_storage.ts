@@ -26,11 +26,11 @@ export function readStores(page: Page): Promise<Record<string, string>> {
 }
 
 /**
- * Entries that belong to the phone, not to a user: the log since the launch page opened, flags, news already shown, the
- * app's files.
+ * Entries that belong to the phone, not to a user: the log since the launch page opened, flags, news already shown, a
+ * random value that changes with each deletion of a user's data, the app's files.
  */
 const phoneEntries =
-  /^secure\/(keys|texts\/first_app_open_date)|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
+  /^secure\/(keys|texts\/first_app_open_date)|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|last_deletion$|^app-/
 
 /** Returns the names of all entries in the browser's storage that contain user data. */
 export async function findUserData(page: Page): Promise<string[]> {

@@ -46,9 +46,7 @@ import { getEditableFieldsOfDeerProfile } from '../src/models/deer/deer_profile'
 import { unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
 import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
-import { InMemorySynchronousStorage } from '../src/platform/synchronous_storage'
-import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
-import { PreferenceStore } from '../src/storage/preference_store'
+import { createInMemoryPreferenceStore } from '../src/storage/in_memory_preference_store'
 import { InMemoryDurableStore } from '../src/testing/in_memory_durable_store'
 import { accounts, password } from './accounts'
 import { Cloud } from './cloud'
@@ -404,8 +402,7 @@ async function startPhone(local: Cloud) {
       ['put', 'delete', 'deleteKeys', 'change', 'replaceAll'].map(each => [each, async () => true]),
     ),
   } as never
-  const preferences = new InMemorySynchronousStorage()
-  const choices = new PreferenceStore(preferences, new ClearCacheUseCase(preferences))
+  const choices = createInMemoryPreferenceStore()
   const objects = new MapObjectsUseCase(
     cloud,
     emptyDatabase,

@@ -37,7 +37,7 @@ function start(): WebPushNotificationService {
     { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
-    { due: undefined },
+    { findDue: async () => undefined },
   )
 }
 

@@ -72,7 +72,7 @@ export class WebPushNotificationService extends PushNotificationService {
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermissionService, 'isGranted'>,
-    private readonly clearCache: Pick<ClearCacheUseCase, 'due'>,
+    private readonly clearCache: Pick<ClearCacheUseCase, 'findDue'>,
   ) {
     super()
   }
@@ -95,11 +95,8 @@ export class WebPushNotificationService extends PushNotificationService {
 
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
-    // Guests aren't subscribed to notifications that arrive while the app is closed. Such a notification could stay
-    // on the phone after the guest's session, and a guest's data must not stay there.
-    const isGuest = this.clearCache.due === 'guest'
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
-    if (isEnabled && !isGuest && this.permission.isGranted && appBuildTimeSettings.pushKey) void this.#subscribe()
+    if (isEnabled && this.permission.isGranted && appBuildTimeSettings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
@@ -225,6 +222,9 @@ export class WebPushNotificationService extends PushNotificationService {
 
   async #subscribe(): Promise<void> {
     try {
+      // Guests aren't subscribed to notifications that arrive while the app is closed. Such a notification could stay
+      // on the phone after the guest's session, and a guest's data must not stay there.
+      if ((await this.clearCache.findDue()) === 'guest') return
       const worker = await navigator.serviceWorker.ready
       const options = { userVisibleOnly: true, applicationServerKey: appBuildTimeSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)

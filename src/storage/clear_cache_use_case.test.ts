@@ -1,19 +1,72 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
-import { ClearCacheUseCase } from './clear_cache_use_case'
+import { createInMemoryClearCache } from './in_memory_preference_store'
+
+let preferences: InMemorySynchronousStorage
+const clearPictures = vi.fn()
+const clearLists = vi.fn()
+
+function start() {
+  const clearCache = createInMemoryClearCache(preferences)
+  clearCache.register('pictures', clearPictures)
+  clearCache.register('lists', clearLists)
+  clearCache.register('choices', () => preferences.clear('user.'), { isInLocalStorage: true })
+  return clearCache
+}
+
+/** Returns a function that ends the app without warning: `localStorage` is again as it was at the time of the call. */
+function saveLocalStorage(): () => void {
+  const isLocal = ([key]: readonly [string, string]) => !key.startsWith('durable.')
+  const onDisk = [...preferences.texts].filter(isLocal)
+  return () => {
+    const durable = [...preferences.texts].filter(entry => !isLocal(entry))
+    preferences = new InMemorySynchronousStorage()
+    for (const [key, text] of [...onDisk, ...durable]) preferences.set(key, text)
+  }
+}
+
+beforeEach(() => {
+  preferences = new InMemorySynchronousStorage()
+  vi.resetAllMocks()
+})
 
 it('repeats the cleanup at the next start if one step has failed, without skipping the others', async () => {
-  const preferences = new InMemorySynchronousStorage()
-  const clearPictures = vi.fn().mockRejectedValueOnce(new Error('database is blocked'))
-  const clearLists = vi.fn()
-  const start = () => {
-    const clearCache = new ClearCacheUseCase(preferences)
-    clearCache.register('pictures', clearPictures)
-    clearCache.register('lists', clearLists)
-    return clearCache
-  }
+  clearPictures.mockRejectedValueOnce(new Error('database is blocked'))
   await start().clearAll()
-  expect([clearLists.mock.calls.length, start().due]).toEqual([1, 'user'])
+  expect([clearLists.mock.calls.length, await start().findDue()]).toEqual([1, 'user'])
   await start().clearAll()
-  expect([clearPictures.mock.calls.length, start().due]).toEqual([2, undefined])
+  expect([clearPictures.mock.calls.length, await start().findDue()]).toEqual([2, undefined])
+})
+
+it('remembers marks although the phone ends the app a moment later', async () => {
+  const kill = saveLocalStorage()
+  await start().markDue('guest')
+  kill()
+  expect(await start().findDue()).toBe('guest')
+})
+
+it('deletes values that are back in localStorage after a kill, but not those of the next user', async () => {
+  preferences.set('user.inbox', 'from the previous user')
+  preferences.set('clear_due', 'guest')
+  let kill = saveLocalStorage()
+  await start().clearAll()
+  kill()
+  expect(preferences.get('user.inbox')).toBeDefined()
+  expect([await start().repeatLostDeletions(), await start().findDue()]).toEqual([true, undefined])
+  expect(preferences.get('user.inbox')).toBeUndefined()
+
+  preferences.set('user.inbox', 'from the next user')
+  kill = saveLocalStorage()
+  kill()
+  expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
+  expect([clearPictures.mock.calls.length, clearLists.mock.calls.length]).toEqual([1, 1])
+})
+
+it('keeps the preferences and the mark that an earlier version of the app has stored', async () => {
+  preferences.set('user.inbox', 'messages')
+  preferences.set('clear_due', 'guest')
+  expect([await start().repeatLostDeletions(), await start().findDue()]).toEqual([false, 'guest'])
+  expect(preferences.get('user.inbox')).toBe('messages')
+  await start().keepGuest()
+  expect(await start().findDue()).toBeUndefined()
 })

@@ -1,14 +1,20 @@
+import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { provideWhileAppIsOpen } from '../kernel/scope'
-import { SynchronousStorage } from '../platform/synchronous_storage'
+import { DeletionMarks } from './deletion_marks'
 
-const dueKey = 'clear_due'
+const DueReason = z.enum(['user', 'demo', 'guest'])
 
 /**
  * Why stored data has to be deleted at the next start. `user`: a sign-out hasn't finished. `guest`: the user has
  * signed in without "remember me".
  */
-type DueReason = 'user' | 'demo' | 'guest'
+type DueReason = z.infer<typeof DueReason>
+
+interface ClearStep {
+  readonly clear: () => void | Promise<void>
+  readonly isInLocalStorage: boolean
+}
 
 /**
  * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at
@@ -17,42 +23,67 @@ type DueReason = 'user' | 'demo' | 'guest'
  */
 export class ClearCacheUseCase {
   static readonly provided = provideWhileAppIsOpen(get => {
-    const clearCache = new ClearCacheUseCase(get(SynchronousStorage))
+    const clearCache = new ClearCacheUseCase(get(DeletionMarks))
     // Delete the log, so that the next user's bug report doesn't contain it.
     clearCache.register('log', () => AppLogger.logsStorage.clear())
     return clearCache
   })
 
-  readonly #steps = new Map<string, () => void | Promise<void>>()
+  readonly #steps = new Map<string, ClearStep>()
 
-  constructor(private readonly marks: SynchronousStorage) {}
+  constructor(private readonly marks: DeletionMarks) {}
 
-  register(name: string, clear: () => void | Promise<void>): void {
-    this.#steps.set(name, clear)
+  /** Set `isInLocalStorage` if the step deletes data from `localStorage`: see `repeatLostDeletions`. */
+  register(name: string, clear: () => void | Promise<void>, { isInLocalStorage = false } = {}): void {
+    this.#steps.set(name, { clear, isInLocalStorage })
   }
 
-  /** Set if stored data must be deleted at the next start, before anything is shown. */
-  get due(): DueReason | undefined {
-    return this.marks.get(dueKey) as DueReason | undefined
+  /** Resolves to a reason if stored data must be deleted at the next start, before anything is shown. */
+  async findDue(): Promise<DueReason | undefined> {
+    const due = await this.marks.read('clear_due')
+    return due === undefined ? undefined : (z.safeParse(DueReason, due).data ?? 'user')
   }
 
   /**
    * Makes the app delete all stored data at its next start, unless `clearAll` has already deleted everything by then.
+   * Wait for this before storing the data, or before starting to delete it: the phone may end the app at any moment.
    */
-  markDue(why: DueReason = 'user'): void {
-    this.marks.set(dueKey, why)
+  async markDue(why: DueReason = 'user'): Promise<void> {
+    await this.marks.write('clear_due', why)
   }
 
   /** Keeps the data of a guest who wants to be remembered after all. The next start would otherwise delete it. */
-  keepGuest(): void {
-    if (this.due === 'guest') this.marks.set(dueKey, undefined)
+  async keepGuest(): Promise<void> {
+    if ((await this.findDue()) === 'guest') await this.marks.write('clear_due', undefined)
   }
 
-  /** Deletes all stored data. Never rejects: if any part can't be deleted, the app tries again at its next start. */
-  async clearAll(): Promise<void> {
+  /**
+   * Deletes all stored data. Never rejects: if any part can't be deleted, the app tries again at its next start. Pass
+   * `dueAfterwards` if more data will be stored that has to be deleted at the next start.
+   */
+  async clearAll(dueAfterwards?: DueReason): Promise<void> {
     AppLogger.d('Cache: clear all')
-    this.markDue()
-    const steps = [...this.#steps].map(async ([name, clear]) => {
+    if ((await this.findDue()) === undefined) await this.markDue(dueAfterwards)
+    if (!(await this.#run([...this.#steps]))) return
+    await this.marks.recordDeletion()
+    await this.marks.write('clear_due', dueAfterwards)
+  }
+
+  /**
+   * Deletes data from `localStorage` again if it's back, because the phone ended the app before the deletion had reached
+   * the disk. Call this at the start, before anything is shown. Resolves to whether there was such data.
+   */
+  async repeatLostDeletions(): Promise<boolean> {
+    if (!(await this.marks.isLocalStorageOutdated())) return false
+    AppLogger.i('Cache: repeating a deletion that didn’t reach the disk')
+    await this.#run([...this.#steps].filter(([, { isInLocalStorage }]) => isInLocalStorage))
+    await this.marks.updateLocalStorage()
+    return true
+  }
+
+  /** Runs the steps in parallel. Resolves to whether all of them have succeeded. */
+  async #run(steps: readonly (readonly [name: string, step: ClearStep])[]): Promise<boolean> {
+    const results = steps.map(async ([name, { clear }]) => {
       try {
         await clear()
         return true
@@ -61,6 +92,6 @@ export class ClearCacheUseCase {
         return false
       }
     })
-    if ((await Promise.all(steps)).every(isCleared => isCleared)) this.marks.set(dueKey, undefined)
+    return (await Promise.all(results)).every(isCleared => isCleared)
   }
 }

@@ -33,13 +33,14 @@ export class DurableStore {
   /**
    * Updates a record in one transaction, so that simultaneous changes by two windows don't undo each other. Resolves to
    * the new value when it's on the disk. Rejects if it can't be stored, for example because the phone's storage is full.
+   * If the new value is undefined, the record is deleted, which also works if the storage is full.
    */
   async change<T>(record: DurableRecord<T>, update: (current: T) => T): Promise<T> {
     const db = await this.#connect()
     const transaction = db.transaction('records', 'readwrite', { durability: 'strict' })
     const write = async () => {
       const value = update(parse(record, await transaction.store.get(record.key)))
-      await transaction.store.put(value, record.key)
+      await (value === undefined ? transaction.store.delete(record.key) : transaction.store.put(value, record.key))
       return value
     }
     const [value] = await Promise.all([write(), transaction.done])

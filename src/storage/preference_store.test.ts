@@ -1,7 +1,8 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
-import { ClearCacheUseCase } from './clear_cache_use_case'
+import type { ClearCacheUseCase } from './clear_cache_use_case'
+import { createInMemoryClearCache } from './in_memory_preference_store'
 import { definePreferenceForAllUsers, defineUserPreference, PreferenceStore } from './preference_store'
 
 const view = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')
@@ -9,7 +10,7 @@ const folded = defineUserPreference('folded', z.array(z.number()), [])
 let store: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
 const start = () => {
-  clearCache = new ClearCacheUseCase(store)
+  clearCache = createInMemoryClearCache(store)
   return new PreferenceStore(store, clearCache)
 }
 
@@ -39,7 +40,7 @@ it('remembers an unfinished cleanup after a restart', async () => {
   clearCache.register('stuck', () => new Promise(() => {}))
   void clearCache.clearAll()
   start()
-  expect(clearCache.due).toBe('user')
+  await vi.waitFor(async () => expect(await clearCache.findDue()).toBe('user'))
   await clearCache.clearAll()
-  expect(clearCache.due).toBeUndefined()
+  expect(await clearCache.findDue()).toBeUndefined()
 })

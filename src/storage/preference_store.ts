@@ -66,7 +66,7 @@ export class PreferenceStore {
     private readonly store: SynchronousStorage,
     clearCache: ClearCacheUseCase,
   ) {
-    clearCache.register('choices', () => this.#forget(userPrefix))
+    clearCache.register('choices', () => this.#forget(userPrefix), { isInLocalStorage: true })
   }
 
   of<T>(choice: PreferenceDefinition<T>): ObservableValue<T> {

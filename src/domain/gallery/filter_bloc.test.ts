@@ -4,7 +4,8 @@ import { AppFailure } from '../../kernel/failure'
 import type { Loadable } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import type { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
 import { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { FilterBloc } from './filter_bloc'
@@ -26,7 +27,7 @@ let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
 function start(): void {
-  clearCache = new ClearCacheUseCase(store)
+  clearCache = createInMemoryClearCache(store)
   choices = new PreferenceStore(store, clearCache)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })

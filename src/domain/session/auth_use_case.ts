@@ -11,8 +11,8 @@ import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
-import { SynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { DeletionMarks } from '../../storage/deletion_marks'
 import { measurementUnit } from '../../storage/display_preferences'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -57,7 +57,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   channel: get(ChannelProvider),
   otherWindows: get(CrossWindowSessionSync),
   biometry: get(BiometryUseCase),
-  marks: get(SynchronousStorage),
+  marks: get(DeletionMarks),
 })
 
 /**
@@ -70,9 +70,6 @@ const userDataStores: readonly DependencyKey<unknown>[] = [KeyValueStore, Pictur
  * How long the first page may wait until the session is restored. After that, the home page opens with cached cameras.
  */
 const sessionWaitMs = 1000
-
-/** This key has a stored value while the outcome of an account deletion is unknown. */
-const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
@@ -93,14 +90,23 @@ export class AuthUseCase {
       const region = readRegion(response.region)
       if (!region || !response.backendServiceURL || !response.accessToken) throw new AuthError('error')
 
-      const lastEmail = await tokens.read('email')
-      const isClearingDue = clearCache.due !== undefined && clearCache.due !== 'guest'
+      const [lastEmail, due] = await Promise.all([tokens.read('email'), clearCache.findDue()])
+      const isClearingDue = due !== undefined && due !== 'guest'
       const isSomeoneElse = isClearingDue || lastEmail?.toLowerCase() !== email.toLowerCase()
       cloud.endUserSession()
-      this.services.marks.set(deletionKey, undefined)
+      await this.services.marks.write('account_deletion', undefined)
       await this.services.biometry.reset()
       // Clear before storing anything: if the app is closed in between, the next start must not find data of two users.
-      if (isSomeoneElse) await this.#clearPreviousUser()
+      // That includes the email address, since the new one can't replace it if the phone's storage is full.
+      if (isSomeoneElse) {
+        await this.#clearPreviousUser()
+        await tokens.write({ email: undefined })
+      }
+      if (rememberMe) await clearCache.keepGuest()
+      else {
+        await clearCache.markDue('guest')
+        otherWindows.holdGuestLock()
+      }
       choices.giveLastingTo(response.userId)
       if (!lastEmail && region === 'eu') choices.set(measurementUnit, 'metric')
       await configuration.apply(region, response.backendServiceURL)
@@ -108,11 +114,6 @@ export class AuthUseCase {
 
       AppLogger.d(`Remember me is enable: ${rememberMe}`)
       tokens.setGuest(!rememberMe)
-      if (rememberMe) clearCache.keepGuest()
-      else {
-        clearCache.markDue('guest')
-        otherWindows.holdGuestLock()
-      }
       await tokens.write({
         email,
         password,
@@ -138,7 +139,7 @@ export class AuthUseCase {
     if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()
-      if (this.#isDeletionPending) await this.#settleDeletion()
+      if (await this.#isDeletionPending()) await this.#settleDeletion()
     } catch (error) {
       if (isInvalidCredentialsError(error)) await this.forceSignOut('revoked')
       throw error
@@ -174,18 +175,28 @@ export class AuthUseCase {
    * a signed-out user or a guest (a user without "Remember me").
    */
   async finishClearing(): Promise<void> {
-    const { clearCache, tokens, otherWindows } = this.services
-    const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
-    if (!due) return
+    const { clearCache, choices, tokens, otherWindows } = this.services
+    // Read everything in parallel, since the first page waits for this.
+    const [hadLostDeletions, markedDue, isDeletionPending, hasOldGuest] = await Promise.all([
+      clearCache.repeatLostDeletions(),
+      clearCache.findDue(),
+      this.#isDeletionPending(),
+      tokens.hasOldGuestSession(),
+    ])
+    // Without an email address, the last user was a guest or has deleted their account: see `#deleteRemainingData`.
+    if (hadLostDeletions && (await tokens.read('email')) === undefined) choices.giveLastingTo(undefined)
+    const due = markedDue ?? (hasOldGuest ? 'guest' : undefined)
     // If the app was locked when the user tried the demo, keep the tokens of the user's own session. `clearAll`
     // doesn't delete them.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return
       await tokens.write({ email: undefined })
+      choices.giveLastingTo(undefined)
     }
-    await this.#clearPreviousUser()
-    if (this.#isDeletionPending) await this.#deleteRemainingData()
+    if (due) await this.#clearPreviousUser()
+    // While the session still exists, `restoreSession` first finds out whether the account was deleted.
+    if (isDeletionPending && !(await tokens.hasSession())) await this.#deleteRemainingData()
   }
 
   /**
@@ -195,7 +206,7 @@ export class AuthUseCase {
   async signOut(): Promise<void> {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
-    this.#markDataForDeletion()
+    await this.#markDataForDeletion()
     void this.services.airship.unregisterPushEndpoint()
     await this.#endSession('asked')
     await configuration.reset()
@@ -211,9 +222,10 @@ export class AuthUseCase {
   async forceSignOut(why: 'ranOut' | 'revoked'): Promise<void> {
     if (this.#isEndingSession || !this.services.session.accessToken) return
     const { clearCache, configuration, pushService } = this.services
+    this.#isEndingSession = true
     pushService.setNotificationsEnabled(false)
-    const isDeleted = this.#isDeletionPending
-    if (why === 'revoked') this.#markDataForDeletion()
+    const isDeleted = await this.#isDeletionPending()
+    if (why === 'revoked') await this.#markDataForDeletion()
     await this.#endSession(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
     if (why === 'ranOut' && !isDeleted) return
     await configuration.reset()
@@ -238,15 +250,15 @@ export class AuthUseCase {
     const { cloud, session, tokens, marks } = this.services
     const email = await tokens.read('email')
     if (!email) throw new AuthError('error')
-    marks.set(deletionKey, 'asked')
     // Once the account is deleted, requests of open pages are refused. That must not cause a forced sign-out.
     this.#isEndingSession = true
     try {
+      await marks.write('account_deletion', 'asked')
       await cloud.send(deleteAccount(email, password, session.accessToken, () => this.#isAccountGone()))
     } catch (error) {
       const { kind, code } = AppFailure.from(error)
       AppLogger.d(`Failed to remove account ${code ?? kind}`)
-      if (kind !== 'unclear') marks.set(deletionKey, undefined)
+      if (kind !== 'unclear') await marks.write('account_deletion', undefined)
       throw code === 'InvalidUsernameOrPassword' ? new AuthError('invalidPassword', error) : error
     } finally {
       this.#isEndingSession = false
@@ -256,14 +268,14 @@ export class AuthUseCase {
   }
 
   /** Whether an account deletion was started and its outcome is still unknown. */
-  get #isDeletionPending(): boolean {
-    return this.services.marks.get(deletionKey) !== undefined
+  async #isDeletionPending(): Promise<boolean> {
+    return (await this.services.marks.read('account_deletion')) !== undefined
   }
 
   async #settleDeletion(): Promise<void> {
     const isGone = await this.#isAccountGone().catch(() => undefined)
     if (isGone) throw new AuthError('noToken')
-    if (isGone === false) this.services.marks.set(deletionKey, undefined)
+    if (isGone === false) await this.services.marks.write('account_deletion', undefined)
   }
 
   /**
@@ -297,7 +309,7 @@ export class AuthUseCase {
     await biometry.clearLastOffer()
     await configuration.reset()
     choices.giveLastingTo(undefined)
-    marks.set(deletionKey, undefined)
+    await marks.write('account_deletion', undefined)
   }
 
   /**
@@ -305,8 +317,8 @@ export class AuthUseCase {
    * guest's data was already marked as `guest` at sign-in. That mark stays, because the next start then deletes the
    * guest's email address, too.
    */
-  #markDataForDeletion(): void {
-    if (!this.services.tokens.isGuest) this.services.clearCache.markDue()
+  async #markDataForDeletion(): Promise<void> {
+    if (!this.services.tokens.isGuest) await this.services.clearCache.markDue()
   }
 
   /**
@@ -326,13 +338,15 @@ export class AuthUseCase {
 
   async #clearSession(ranOut: boolean): Promise<void> {
     this.services.errorTracking.userId = undefined
-    const { session, profile, mediaToken } = this.services
+    const { choices, mediaToken, profile, session, tokens } = this.services
+    // A guest leaves nothing on the phone, so their choices aren't kept for the next sign-in.
+    if (tokens.isGuest && !ranOut) choices.giveLastingTo(undefined)
     await Promise.all([session.clear({ ranOut }), profile.clear(), mediaToken.clearToken()])
   }
 
   async #clearPreviousUser(): Promise<void> {
     const { clearCache, session, biometry, configuration } = this.services
-    clearCache.markDue()
+    await clearCache.markDue()
     await session.clear()
     await biometry.clearLastOffer()
     await configuration.reset()

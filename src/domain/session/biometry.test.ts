@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ScreenLockEncryptionKeyFailure } from '../../platform/screen_lock'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
 import { PreferenceStore } from '../../storage/preference_store'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { BiometryUseCase } from './biometry_use_case'
@@ -25,7 +25,7 @@ const screenLock = {
 
 function startApp() {
   const tokens = new TokenStorageUseCase(store)
-  const clearCache = new ClearCacheUseCase(preferences)
+  const clearCache = createInMemoryClearCache(preferences)
   const choices = new PreferenceStore(preferences, clearCache)
   const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { notifyUserChanged() {} }, clearCache)
   return { tokens, biometry, clearCache }

@@ -97,7 +97,7 @@ export class BiometryUseCase {
     await this.store.write(keyName, JSON.stringify(created.locked))
     await this.tokens.encryptWith(created.key)
     await this.store.write(mediaTokenStorageKey, undefined)
-    this.clearCache.keepGuest()
+    await this.clearCache.keepGuest()
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
     this.otherWindows.notifyUserChanged()
     await this.refresh()

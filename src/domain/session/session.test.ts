@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import * as z from 'zod/mini'
 import { defineApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
@@ -16,6 +17,10 @@ import { SecureStore } from '../../platform/secure_store'
 import { InMemorySynchronousStorage, SynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { DeletionMarks } from '../../storage/deletion_marks'
+import { DurableStore } from '../../storage/durable_store'
+import { createInMemoryClearCache, createInMemoryDurableStore } from '../../storage/in_memory_preference_store'
+import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { AuthUseCase } from './auth_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
@@ -83,6 +88,7 @@ let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
+let choices: PreferenceStore
 let specialMode: SpecialModeUseCase
 let push: InMemoryPushNotificationService
 let analytics: InMemoryProductAnalytics
@@ -96,6 +102,7 @@ function startApp(): void {
   const app = new DependencyScope('app')
     .bind(SecureStore, () => store)
     .bind(SynchronousStorage, () => preferences)
+    .bind(DurableStore, () => createInMemoryDurableStore(preferences) as DurableStore)
     .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject<AppLifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
@@ -113,6 +120,7 @@ function startApp(): void {
   app.get(SessionEndNotifier).ended.subscribe(onSignedOut)
   app.get(SessionRenewal)
   cloud = app.get(CloudProvider)
+  choices = app.get(PreferenceStore)
   specialMode = app.get(SpecialModeUseCase)
   auth = app.get(AuthUseCase)
 }
@@ -243,7 +251,7 @@ describe('signing in', () => {
     await auth.login('jo@x.com', 'secret', false)
     fake.forbidden = part
     await expect(cloud.send(getThing('secret'))).rejects.toThrow()
-    expect(onSignedOut.mock.calls).toEqual(ends)
+    await vi.waitFor(() => expect(onSignedOut.mock.calls).toEqual(ends))
     expect(stored().includes('email')).toBe(ends.length === 0)
   })
 
@@ -256,6 +264,29 @@ describe('signing in', () => {
     expect([hasGuest.mock.calls.length, clearUserData.mock.calls.length]).toEqual([1, 0])
     await auth.finishClearing()
     expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
+  })
+
+  it('as a guest leaves no data, even if another window has opened and left the demo', async () => {
+    await auth.login('jo@x.com', 'secret', false)
+    startApp()
+    vi.spyOn(otherWindows, 'hasGuest').mockResolvedValueOnce(true)
+    await auth.finishClearing()
+    await specialMode.enterDemoMode()
+    await specialMode.exitDemoMode()
+    expect(stored()).toContain('email')
+    startApp()
+    await auth.finishClearing()
+    expect(stored()).toEqual([])
+  })
+
+  it('as a guest leaves no saved filters, unlike a remembered user', async () => {
+    const savedFilters = definePreferenceKeptAfterSignOut('filters', z.array(z.string()), [])
+    for (const isRemembered of [true, false]) {
+      await auth.login('jo@x.com', 'secret', isRemembered)
+      choices.set(savedFilters, ['Big bucks'])
+      await auth.signOut()
+      expect(choices.of(savedFilters).value).toEqual(isRemembered ? ['Big bucks'] : [])
+    }
   })
 
   it('clears the data of a guest of an older app version, which stored the access token but no password', async () => {
@@ -384,10 +415,20 @@ describe('a restart of the app', () => {
   })
 
   it('keeps only the email address if the app was closed at the start of the sign-out', async () => {
-    new ClearCacheUseCase(preferences).markDue()
+    await createInMemoryClearCache(preferences).markDue()
     startApp()
     await auth.finishClearing()
     expect(stored()).toEqual(['email'])
+  })
+
+  it('deletes the email address of a deleted account if the app was closed after the sign-out', async () => {
+    await new DeletionMarks(createInMemoryDurableStore(preferences), preferences).write('account_deletion', 'asked')
+    await auth.finishClearing()
+    expect(stored()).toContain('email')
+    await auth.signOut()
+    startApp()
+    await auth.finishClearing()
+    expect(stored()).toEqual([])
   })
 
   it.each([

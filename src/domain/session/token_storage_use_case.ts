@@ -70,6 +70,11 @@ export class TokenStorageUseCase {
     return isEncryptedText(await this.store.read(keys.refreshToken))
   }
 
+  /** Whether there is a stored session, encrypted or not. */
+  async hasSession(): Promise<boolean> {
+    return (await this.store.read(keys.refreshToken)) !== undefined
+  }
+
   /** Whether there is a stored session that the user has to unlock first. */
   async isLocked(): Promise<boolean> {
     return this.#key === undefined && (await this.isEncrypted())

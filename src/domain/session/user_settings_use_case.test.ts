@@ -3,8 +3,7 @@ import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { UserSettingsUseCase } from './user_settings_use_case'
 
@@ -18,7 +17,7 @@ it('keeps the user’s last change despite an outdated response, and after an of
     return method === 'GET' ? new Promise(resolve => responses.push(resolve)) : undefined
   }
   const open = () => {
-    const clearCache = new ClearCacheUseCase(new InMemorySynchronousStorage())
+    const clearCache = createInMemoryClearCache()
     return new UserSettingsUseCase({ send } as unknown as CloudProvider, new KeyValueStore(), clearCache)
   }
   const first = open()

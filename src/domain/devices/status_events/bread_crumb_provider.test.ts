@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import type { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { createInMemoryClearCache } from '../../../storage/in_memory_preference_store'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 
@@ -49,7 +50,7 @@ const marks = (provider: BreadCrumbProvider) => Object.fromEntries(provider.even
 
 beforeEach(() => {
   const store = new InMemorySynchronousStorage()
-  clearCache = new ClearCacheUseCase(store)
+  clearCache = createInMemoryClearCache(store)
   choices = new PreferenceStore(store, clearCache)
   deviceIds = new Subject()
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')

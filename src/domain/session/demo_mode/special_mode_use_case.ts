@@ -29,11 +29,10 @@ export class SpecialModeUseCase {
    */
   async enterDemoMode(): Promise<void> {
     this.cloud.endUserSession()
-    await this.clearCache.clearAll()
-    await this.cloud.setDemoMode(true)
     // Mark the demo's data for deletion. Otherwise, if the app is closed during the demo, the next start would show the
     // demo's cameras as the user's.
-    this.clearCache.markDue('demo')
+    await this.clearCache.clearAll((await this.#findGuestMark()) ?? 'demo')
+    await this.cloud.setDemoMode(true)
     this.#mode.next('demo')
   }
 
@@ -41,8 +40,16 @@ export class SpecialModeUseCase {
   async exitDemoMode(): Promise<void> {
     this.events.ended.next('asked')
     this.cloud.endUserSession()
-    await this.clearCache.clearAll()
+    await this.clearCache.clearAll(await this.#findGuestMark())
     await this.cloud.setDemoMode(false)
     this.#mode.next('none')
+  }
+
+  /**
+   * The demo doesn't delete a guest's email address and ID, since the guest may still be signed in in another window.
+   * So they must stay marked for deletion at the next start.
+   */
+  async #findGuestMark(): Promise<'guest' | undefined> {
+    return (await this.clearCache.findDue()) === 'guest' ? 'guest' : undefined
   }
 }

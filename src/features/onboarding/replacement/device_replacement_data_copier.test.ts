@@ -17,8 +17,7 @@ import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../../models/camera/device_replacement'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { PhoneNetworkStatus } from '../../../platform/network'
-import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
-import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { PreferenceStore } from '../../../storage/preference_store'
 import {
   DeviceReplacementProgressStore,
@@ -42,8 +41,7 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
     device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
   ])
-  const preferences = new InMemorySynchronousStorage()
-  const choices = new PreferenceStore(preferences, new ClearCacheUseCase(preferences))
+  const choices = createInMemoryPreferenceStore()
   const sentFlags = () => Object.assign({}, ...flags)
   const cloud = {
     send: async ({ method, body }: ApiCall<unknown>) => {

@@ -1,0 +1,91 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../diagnostics/app_logger'
+import { provideWhileAppIsOpen } from '../kernel/scope'
+import { SynchronousStorage } from '../platform/synchronous_storage'
+import { generateUuid } from '../utils/generate_uuid'
+import { type DurableRecord, DurableStore } from './durable_store'
+
+/**
+ * - `clear_due`: why stored data has to be deleted at the next start
+ * - `account_deletion`: set while the outcome of an account deletion is unknown
+ */
+export type DeletionMark = 'clear_due' | 'account_deletion'
+
+const recordOf = (key: string): DurableRecord<string | undefined> => ({
+  key,
+  kind: z.optional(z.string()),
+  byDefault: undefined,
+})
+
+/**
+ * A random value that changes with each deletion of a user's data. It's stored both in the database and in
+ * `localStorage`. If the two differ, `localStorage` is older than the last deletion.
+ */
+const lastDeletionKey = 'last_deletion'
+
+/**
+ * Remembers what has to be deleted, even if the phone ends the app a moment later or its storage is full. Never
+ * rejects: marks that the database can't store are written to `localStorage`, which has a quota of its own. Earlier
+ * versions of the app stored all marks there.
+ */
+export class DeletionMarks {
+  static readonly provided = provideWhileAppIsOpen(get => new DeletionMarks(get(DurableStore), get(SynchronousStorage)))
+
+  constructor(
+    private readonly durable: Pick<DurableStore, 'read' | 'set'>,
+    private readonly local: SynchronousStorage,
+  ) {}
+
+  /** Returns the value of a mark, or undefined if it isn't set. */
+  async read(mark: DeletionMark): Promise<string | undefined> {
+    const [stored, isLocalOutdated] = await Promise.all([this.#readDurable(mark), this.isLocalStorageOutdated()])
+    return stored ?? (isLocalOutdated ? undefined : this.local.get(mark))
+  }
+
+  /** Sets a mark, or removes it if `value` is undefined. Resolves when the change is on the disk. */
+  async write(mark: DeletionMark, value: string | undefined): Promise<void> {
+    try {
+      await this.durable.set(recordOf(mark), value)
+      this.local.set(mark, undefined)
+    } catch (error) {
+      AppLogger.w(`The mark ${mark} can only be stored in localStorage: ${error}`)
+      this.local.set(mark, value)
+    }
+  }
+
+  /**
+   * Call this after a user's data was deleted from `localStorage`. That deletion only reaches the disk up to a minute
+   * later: see `isLocalStorageOutdated`.
+   */
+  async recordDeletion(): Promise<void> {
+    const record = recordOf(lastDeletionKey)
+    // If the phone's storage is full, the database can still delete the previous value, which is a change as well.
+    const value = await this.durable
+      .set(record, generateUuid())
+      .catch(() => this.durable.set(record, undefined))
+      .catch(() => undefined)
+    this.local.set(lastDeletionKey, value)
+  }
+
+  /**
+   * Whether `localStorage` contains data that was already deleted, because the phone ended the app before the deletion
+   * had reached the disk.
+   */
+  async isLocalStorageOutdated(): Promise<boolean> {
+    try {
+      return (await this.durable.read(recordOf(lastDeletionKey))) !== this.local.get(lastDeletionKey)
+    } catch {
+      return false
+    }
+  }
+
+  /** Call this when the outdated data in `localStorage` was deleted again. */
+  async updateLocalStorage(): Promise<void> {
+    for (const mark of ['clear_due', 'account_deletion'] as const) this.local.set(mark, undefined)
+    this.local.set(lastDeletionKey, await this.#readDurable(lastDeletionKey))
+  }
+
+  #readDurable(key: string): Promise<string | undefined> {
+    return this.durable.read(recordOf(key)).catch(() => undefined)
+  }
+}
