@@ -8,8 +8,11 @@ export abstract class SecureStore {
   /** Emits the key of each text after it has been written or deleted. */
   readonly written = new Subject<string>()
   abstract read(key: string): Promise<string | undefined>
-  /** Stores a text, or deletes it if `text` is undefined. Resolves when the change is saved. */
-  abstract write(key: string, text: string | undefined): Promise<void>
+  /**
+   * Stores a text, or deletes it if `text` is undefined. Resolves to false if the change can't be saved, for example
+   * because the phone's storage is full. It's only kept in memory then.
+   */
+  abstract write(key: string, text: string | undefined): Promise<boolean>
 }
 
 /** Key of the refresh token, which may be encrypted with the screen lock: see `isEncryptedText`. */
@@ -35,7 +38,7 @@ export class BrowserSecureStore extends SecureStore {
    * the page is closed.
    */
   readonly #unsaved = new Map<string, string | undefined>()
-  readonly #writing = new Map<string, Promise<void>>()
+  readonly #writing = new Map<string, Promise<boolean>>()
   readonly #open = reuseDatabaseConnection(openVault)
 
   async read(key: string): Promise<string | undefined> {
@@ -56,13 +59,13 @@ export class BrowserSecureStore extends SecureStore {
    * Several writes to the same key run one after the other. Otherwise a text that is still being encrypted could be
    * stored after it has been deleted.
    */
-  write(key: string, text: string | undefined): Promise<void> {
+  write(key: string, text: string | undefined): Promise<boolean> {
     const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))
     this.#writing.set(key, write)
     return write
   }
 
-  async #write(key: string, text: string | undefined): Promise<void> {
+  async #write(key: string, text: string | undefined): Promise<boolean> {
     try {
       const vault = await this.#open()
       if (text === undefined) {
@@ -78,6 +81,7 @@ export class BrowserSecureStore extends SecureStore {
       this.#unsaved.set(key, text)
     }
     this.written.next(key)
+    return !this.#unsaved.has(key)
   }
 }
 

@@ -82,12 +82,32 @@ it('keeps the session if the screen lock provides no keys, and stops offering to
   expect(await tokens.read('refreshToken')).toBe('refresh-1')
 })
 
+it.each([
+  ['turned on', true],
+  ['turned off', false],
+])('can’t be %s while the phone’s storage is full: the session stays as it is', async (_, willBeOn) => {
+  const { tokens, biometry } = startApp()
+  await tokens.write(session)
+  if (!willBeOn) await biometry.turnOn()
+  const before = new Map(store.texts)
+  store.isFull = true
+  expect(await (willBeOn ? biometry.turnOn() : biometry.turnOff())).toBe('full')
+  expect(store.texts).toEqual(before)
+  expect(await tokens.read('refreshToken')).toBe('refresh-1')
+  store.isFull = false
+  const next = startApp()
+  expect(await next.tokens.isLocked()).toBe(!willBeOn)
+})
+
 it('is offered once a day, and again after a sign-in with the password', async () => {
   const { tokens, biometry } = startApp()
   await tokens.write(session)
   expect(await biometry.shouldOffer()).toBe(true)
   await biometry.markAsAsked()
   expect(await biometry.shouldOffer()).toBe(false)
+  // The phone's clock was ahead, and was corrected.
+  store.texts.set('biometryRequestedKey', new Date(Date.now() + 1e10).toISOString())
+  expect(await biometry.shouldOffer()).toBe(true)
   await biometry.turnOn()
   await biometry.reset()
   await tokens.write(session)

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { commonTexts } from '../../kernel/common_texts'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
@@ -26,6 +27,9 @@ const dayMs = 24 * 60 * 60 * 1000
  */
 const browserWithoutKeys = definePreferenceForAllUsers('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
+
+/** `full`: the phone's storage is full, so the credentials can't be stored in their new form. */
+type BiometryChangeResult = 'done' | 'full'
 
 interface BiometryModel {
   readonly isOffered: boolean
@@ -85,7 +89,9 @@ export class BiometryUseCase {
    * Asks the user for their fingerprint, face or PIN, then encrypts the credentials. Call this directly in a tap
    * handler. If a sign-in is still in progress, pass its promise: the credentials are encrypted afterwards.
    */
-  async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | ScreenLockEncryptionKeyFailure> {
+  async turnOn(
+    signedIn: Promise<unknown> = Promise.resolve(),
+  ): Promise<BiometryChangeResult | ScreenLockEncryptionKeyFailure> {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof created === 'string') {
       AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)
@@ -94,8 +100,12 @@ export class BiometryUseCase {
       return created
     }
     await signedIn
-    await this.store.write(keyName, JSON.stringify(created.locked))
-    await this.tokens.encryptWith(created.key)
+    const isStored =
+      (await this.store.write(keyName, JSON.stringify(created.locked))) && (await this.tokens.encryptWith(created.key))
+    if (!isStored) {
+      await this.store.write(keyName, undefined)
+      return 'full'
+    }
     await this.store.write(mediaTokenStorageKey, undefined)
     await this.clearCache.keepGuest()
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
@@ -104,10 +114,13 @@ export class BiometryUseCase {
     return 'done'
   }
 
-  async turnOff(): Promise<void> {
-    await this.tokens.encryptWith(undefined)
+  async turnOff(): Promise<BiometryChangeResult> {
+    if (!(await this.tokens.encryptWith(undefined))) return 'full'
     await this.store.write(keyName, undefined)
+    // Reload the app's other windows, which would otherwise encrypt renewed tokens with the deleted key.
+    this.otherWindows.notifyUserChanged()
     await this.refresh()
+    return 'done'
   }
 
   /** Decrypts the stored credentials with the phone's screen lock. If that fails, the user can try again. */
@@ -130,7 +143,7 @@ export class BiometryUseCase {
   async shouldOffer(): Promise<boolean> {
     const { isOffered, isEnabled } = await this.refresh()
     const askedAt = Date.parse((await this.store.read(lastOfferName)) ?? '')
-    return isOffered && !isEnabled && !(Date.now() - askedAt < dayMs)
+    return isOffered && !isEnabled && !(getMillisecondsSince(askedAt) < dayMs)
   }
 
   async markAsAsked(): Promise<void> {

@@ -33,7 +33,7 @@ export class TokenStorageUseCase {
    * afterwards, so that the user has to do this only once per start.
    */
   #key: CryptoKey | undefined
-  readonly #writing = new Map<Name, Promise<void>>()
+  readonly #writing = new Map<Name, Promise<unknown>>()
   /**
    * The credentials of a guest: a user who signed in without "Remember me". Kept in memory only, so they are gone when
    * the app is closed.
@@ -107,17 +107,26 @@ export class TokenStorageUseCase {
 
   /**
    * Encrypts the stored credentials with this key. If the key is undefined, decrypts them. A guest's credentials, which
-   * were only kept in memory, are stored from then on.
+   * were only kept in memory, are stored from then on. Resolves to false and changes nothing if the phone can't store
+   * the credentials, for example because its storage is full.
    */
-  async encryptWith(key: CryptoKey | undefined): Promise<void> {
+  async encryptWith(key: CryptoKey | undefined): Promise<boolean> {
     const [previousKey, guest] = [this.#key, this.#guest]
     this.#key = key
     this.#guest = undefined
+    const previousTexts = new Map<Name, string | undefined>()
     const open = async (name: Name) => {
-      const text = guest?.[name] ?? (await this.store.read(keys[name]))
+      const stored = await this.store.read(keys[name])
+      previousTexts.set(name, stored)
+      const text = guest?.[name] ?? stored
       return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
     }
-    await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
+    const areStored = await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
+    if (!areStored.includes(false)) return true
+    this.#key = previousKey
+    this.#guest = guest
+    await Promise.all([...previousTexts].map(([name, text]) => this.store.write(keys[name], text)))
+    return false
   }
 
   /** Sets whether the next user who signs in is a guest. Also discards the credentials of the previous guest. */
@@ -150,13 +159,13 @@ export class TokenStorageUseCase {
 
   /**
    * Writes a value after the previous write of the same value has ended. Encryption takes time, so a value that was
-   * deleted meanwhile could otherwise be stored again.
+   * deleted meanwhile could otherwise be stored again. Resolves to false if the phone can't store the value.
    */
-  #write(name: Name, textOf: () => Promise<string | undefined>): Promise<void> {
+  #write(name: Name, textOf: () => Promise<string | undefined>): Promise<boolean> {
     const write = async () => {
       const text = await textOf()
       const shouldEncrypt = text !== undefined && this.#key !== undefined && isCredential(name)
-      await this.store.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
+      return this.store.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
     }
     const result = (this.#writing.get(name) ?? Promise.resolve()).then(write)
     this.#writing.set(

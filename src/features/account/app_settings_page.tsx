@@ -79,9 +79,12 @@ function UnlockingGroup() {
   usePageVisibleEffect(() => void biometry.refresh())
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
-    if (!willBeOn) return biometry.turnOff()
-    const result = await biometry.turnOn()
-    if (result !== 'done') throw new AppFailure('refused', 'The phone wasn’t unlocked', { code: result })
+    const result = await (willBeOn ? biometry.turnOn() : biometry.turnOff())
+    if (result !== 'done') throw new AppFailure('refused', 'Failed to change biometric unlocking', { code: result })
+  }
+  const explain = ({ code }: AppFailure) => {
+    if (code === 'full') return texts.biometryPhoneFull
+    return code === 'missing' ? texts.biometryMissing : texts.biometryRefused
   }
   // Once shown, the row stays: if the screen lock turns out to be unavailable, the row shows the reason.
   const [wasOffered, setWasOffered] = useState(false)
@@ -97,7 +100,7 @@ function UnlockingGroup() {
         isOn={model.isEnabled}
         isEnabled={model.isOffered}
         onChange={change}
-        explain={({ code }) => (code === 'missing' ? texts.biometryMissing : texts.biometryRefused)}
+        explain={explain}
         testId="app_settings_biometry"
       />
     </RowGroup>

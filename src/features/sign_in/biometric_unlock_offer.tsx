@@ -32,6 +32,7 @@ export function BiometricUnlockOffer({ title, signIn, onDone }: BiometryOfferPro
     setIsAsking(false)
     if (result === 'refused') return feedback.showMessage(texts.biometryNotEnabled, { type: 'error', staticText: true })
     if (result === 'missing') feedback.showMessage(texts.biometryMissing, { staticText: true })
+    if (result === 'full') feedback.showMessage(texts.biometryPhoneFull, { staticText: true })
     onDone(result === 'done' ? 'enabled' : 'skipped')
   }
   return (

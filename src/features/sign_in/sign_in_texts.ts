@@ -49,6 +49,7 @@ export const signInTexts = defineTexts({
   biometryHint: 'Nobody else who picks up this phone gets in. Your screen lock and your password work, too.',
   biometryNotEnabled: 'Unlocking wasn’t turned on. Try again, or skip it.',
   biometryMissing: 'This phone’s screen lock can’t protect the app.',
+  biometryPhoneFull: 'Unlocking wasn’t turned on, because your phone’s storage is full.',
   actionEnable: 'Turn on',
   actionSkip: 'Skip',
 
