@@ -6,6 +6,7 @@ import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
 import { definePreferenceForAllUsers } from '../../storage/preference_store'
 import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } from './chat_message'
+import { supportChatTableName } from './unsent_messages'
 
 export const millisecondsPerDay = 86_400_000
 
@@ -21,7 +22,7 @@ const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.t
 /** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
   static readonly provided = provideWhileAppIsOpen(
-    get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
+    get => new SupportChatDbProvider(get(KeyValueStore), supportChatTableName, StoredChatMessage),
   )
 
   /** Returns all stored messages, oldest first. Deletes records that can't be read anymore. */

@@ -5,22 +5,28 @@ import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
 /**
- * Whether a message is stored. Notices from the service are never stored, and a streamed answer only once it's
+ * Whether a message has to be stored. Notices from the service are never stored, and a streamed answer only once it's
  * complete.
  */
-const isStored = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
+const shouldStore = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
-/** The messages of the current session, oldest first. Every change is stored on the phone. */
+/** The messages of the current session, oldest first. Every change is stored on the phone, if its storage isn't full. */
 export class SupportChatConversation {
   readonly #messages = new BehaviorSubject<readonly ChatMessageModel[]>([])
   #stored = new Map<string, ChatMessageModel>()
+  readonly #isStored = new BehaviorSubject(true)
   #session: Pick<ChatMessageModel, 'sessionId' | 'userId'> = { sessionId: '', userId: '' }
 
   constructor(private readonly store: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
 
   get messages(): ObservableValue<readonly ChatMessageModel[]> {
     return this.#messages
+  }
+
+  /** Whether the latest changes are stored on the phone. If they aren't, they are lost when the app closes. */
+  get isStored(): ObservableValue<boolean> {
+    return this.#isStored
   }
 
   /** Shows the messages of a session. Unsent messages of earlier sessions are moved to this session. */
@@ -52,12 +58,14 @@ export class SupportChatConversation {
   change(change: (messages: readonly ChatMessageModel[]) => readonly ChatMessageModel[]): void {
     const next = change(this.#messages.value)
     this.#messages.next(next)
-    const toStore = next.filter(isStored)
+    const toStore = next.filter(shouldStore)
     const changed = toStore.filter(message => this.#stored.get(message.id) !== message)
     const ids = new Set(toStore.map(({ id }) => id))
     const removed = [...this.#stored.keys()].filter(id => !ids.has(id))
     this.#stored = new Map(toStore.map(message => [message.id, message]))
-    if (changed.length > 0) void this.store.save(changed)
+    // After a failure, try all messages again.
+    const unsaved = this.#isStored.value ? changed : toStore
+    if (changed.length > 0) void this.store.save(unsaved).then(isStored => this.#isStored.next(isStored))
     if (removed.length > 0) void this.store.deleteAll(removed)
   }
 }

@@ -11,6 +11,7 @@ import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import type { ChatMessageModel } from './chat_message'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import type { ChatSessionModel } from './chat_stores'
+import { SupportChatConversation } from './support_chat_conversation'
 import { SupportChatUseCase } from './support_chat_use_case'
 import { hasUnsentChatMessagesPreference, supportChatDraftPreference } from './unsent_messages'
 
@@ -219,6 +220,21 @@ it('stores messages that are written offline, and sends them after a restart', a
   answer('a1', 'Yes')
   expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
   expect(chat.connection.value).toBe('off')
+})
+
+it('tells whether unsent messages are stored, and stores them as soon as the phone’s storage has space', async () => {
+  const stored: string[] = []
+  let isFull = true
+  const save = async (messages: readonly ChatMessageModel[]) => {
+    if (!isFull) stored.push(...messages.map(({ text }) => text))
+    return !isFull
+  }
+  const conversation = new SupportChatConversation({ save, deleteAll: async () => {} })
+  conversation.add({ text: 'is it on?', sender: 'user', delivery: 'waits' })
+  await vi.waitFor(() => expect(conversation.isStored.value).toBe(false))
+  isFull = false
+  conversation.add({ text: 'hello?', sender: 'user', delivery: 'waits' })
+  await vi.waitFor(() => expect([conversation.isStored.value, stored]).toEqual([true, ['is it on?', 'hello?']]))
 })
 
 it('returns unsent text to the input field if it’s months old, instead of sending it', async () => {

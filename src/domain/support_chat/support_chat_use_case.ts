@@ -162,6 +162,11 @@ export class SupportChatUseCase {
     return this.#conversation.messages
   }
 
+  /** Whether the messages are stored on the phone. If they aren't, unsent messages are lost when the app closes. */
+  get isStored(): ObservableValue<boolean> {
+    return this.#conversation.isStored
+  }
+
   get connection(): ObservableValue<SupportChatConnectionState> {
     return this.#socket.state
   }

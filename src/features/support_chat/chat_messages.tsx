@@ -59,6 +59,7 @@ function closeKeyboard(): void {
 const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
   const { chat } = useDependency(SupportChatBloc)
   const feedback = useDependency(Feedback)
+  const isStored = useObservableValue(chat.isStored)
   const { id, sender, isStreaming, uiElements = [] } = message
   const rate = useCallback(
     (isPositive: boolean) =>
@@ -67,7 +68,7 @@ const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
   )
   return (
     <div className={styles.item}>
-      <MessageBubble message={message} onFeedback={sender === 'support' ? rate : undefined} />
+      <MessageBubble message={message} isStored={isStored} onFeedback={sender === 'support' ? rate : undefined} />
       {!isStreaming && <UiElements elements={uiElements} onSelected={value => void chat.sendMessage(value)} />}
     </div>
   )

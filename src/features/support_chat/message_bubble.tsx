@@ -15,12 +15,14 @@ import { supportChatTexts as texts } from './support_chat_texts'
 interface MessageBubbleProps {
   readonly message: Pick<ChatMessageModel, 'text' | 'timestampMs' | 'sender'> & Partial<ChatMessageModel>
   readonly onFeedback?: ((isPositive: boolean) => Promise<void>) | undefined
+  /** Whether the message is stored on the phone, so that it's also sent if the app is closed. */
+  readonly isStored?: boolean
   /** Shown in place of the text. */
   readonly children?: ReactNode
 }
 
 /** One message with its sender and time. */
-export function MessageBubble({ message, onFeedback, children }: MessageBubbleProps) {
+export function MessageBubble({ message, isStored = true, onFeedback, children }: MessageBubbleProps) {
   const { sender, text: words, isStreaming = false, agentName = texts.liveAgent, delivery } = message
   if (sender === 'system') return <ChatSystemMessage systemKey={message.systemKey} words={words} />
   const isUser = sender === 'user'
@@ -37,7 +39,7 @@ export function MessageBubble({ message, onFeedback, children }: MessageBubblePr
           {delivery && delivery !== 'sent' ? (
             <>
               <Icon of={Clock} size={16} />
-              {texts.waits}
+              {isStored ? texts.waits : texts.waitsOnFullPhone}
             </>
           ) : (
             formatShortTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))
