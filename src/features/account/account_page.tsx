@@ -4,17 +4,17 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { QueuedSettingsChangesDbProvider } from '../../domain/devices/settings/queued_settings_changes_db_provider'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
-import { hasUnsentChatMessagesPreference } from '../../domain/support_chat/unsent_messages'
+import { hasUnsentChatMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -44,7 +44,7 @@ export default function AccountPage() {
   const auth = useDependency(AuthUseCase)
   const cloud = useDependency(CloudProvider)
   const settingsChanges = useDependency(SettingsChangeQueue)
-  const choices = useDependency(PreferenceStore)
+  const storedSettingsChanges = useDependency(QueuedSettingsChangesDbProvider)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
@@ -56,11 +56,18 @@ export default function AccountPage() {
   const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
+  /**
+   * Whether to warn about unsent changes: signing out deletes them. Another window of the app may have stored some of
+   * them. If the phone's storage is full, they are only in `pending`.
+   */
+  const findUnsentChanges = async () => {
+    if (settingsChanges.pending.value.length > 0) return true
+    const stored = await storedSettingsChanges.getAll().catch(() => [])
+    return stored.length > 0 || (scope !== undefined && hasUnsentChatMessages(scope.get))
+  }
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.flush()).catch(() => {})
-    // Warn about unsent changes: they are only stored on this phone, and signing out deletes them.
-    const hasUnsentChanges =
-      settingsChanges.pending.value.length > 0 || choices.of(hasUnsentChatMessagesPreference).value
+    const hasUnsentChanges = await findUnsentChanges()
     const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(ConfirmationDialog, {
