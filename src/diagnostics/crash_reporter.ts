@@ -33,6 +33,8 @@ class SentryCrashReporter extends CrashReporter {
       dsn: appBuildTimeSettings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
+      // Otherwise, the service would store the user's IP address.
+      dataCollection: { userInfo: false },
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors
       // themselves.
       integrations: defaults => defaults.filter(({ name }) => !ownWill.includes(name)),

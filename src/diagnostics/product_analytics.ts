@@ -1,4 +1,7 @@
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
+import type { DependencyGetter } from '../kernel/scope'
+import { SynchronousStorage } from '../platform/synchronous_storage'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 
 type Simple = string | number | boolean | null | undefined
 export type AnalyticsProperties = Readonly<
@@ -49,6 +52,9 @@ type Client = typeof import('mixpanel-browser')['default']
 const loadClient = () =>
   import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
 
+/** Prefixes of the service's keys in `localStorage`: the user's ID, and unsent events with their name and email. */
+const storedKeyPrefixes = ['mp_', '__mpq_']
+
 /** Loads the service's code at the first call. The calls run in order as soon as it is loaded. */
 class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
@@ -71,7 +77,11 @@ class MixpanelAnalytics extends ProductAnalytics {
 
   #run(call: (client: Client) => void): void {
     this.#client ??= loadClient().then(({ default: client }) => {
-      client.init(appBuildTimeSettings.mixPannelToken, { track_pageview: false, autocapture: false })
+      client.init(appBuildTimeSettings.mixPannelToken, {
+        track_pageview: false,
+        autocapture: false,
+        persistence: 'localStorage',
+      })
       return client
     })
     // Ignore all errors, since analytics are optional.
@@ -79,6 +89,12 @@ class MixpanelAnalytics extends ProductAnalytics {
   }
 }
 
-export function createProductAnalytics(): ProductAnalytics {
-  return appBuildTimeSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
+export function createProductAnalytics(get: DependencyGetter): ProductAnalytics {
+  if (!appBuildTimeSettings.mixPannelToken) return new InMemoryProductAnalytics()
+  const storage = get(SynchronousStorage)
+  const deleteStored = () => {
+    for (const prefix of storedKeyPrefixes) storage.clear(prefix)
+  }
+  get(ClearCacheUseCase).register('analytics', deleteStored, { isInLocalStorage: true })
+  return new MixpanelAnalytics()
 }
