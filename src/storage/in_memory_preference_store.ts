@@ -1,7 +1,7 @@
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 import { DeletionMarks } from './deletion_marks'
-import type { DurableStore } from './durable_store'
+import { InMemoryDurableStore } from './in_memory_durable_store'
 import { PreferenceStore } from './preference_store'
 
 /**
@@ -13,20 +13,4 @@ export const createInMemoryPreferenceStore = (preferences = new InMemorySynchron
 
 /** Creates a `ClearCacheUseCase` for tests. Pass the same `preferences` twice to simulate a restart of the app. */
 export const createInMemoryClearCache = (preferences = new InMemorySynchronousStorage()) =>
-  new ClearCacheUseCase(new DeletionMarks(createInMemoryDurableStore(preferences), preferences))
-
-/** Creates a `DurableStore` for tests. Its records are stored in `preferences`, with the prefix `durable.`. */
-export function createInMemoryDurableStore(
-  preferences: InMemorySynchronousStorage,
-): Pick<DurableStore, 'read' | 'set'> {
-  return {
-    read: async ({ key, byDefault }) => {
-      const text = preferences.get(`durable.${key}`)
-      return text === undefined ? byDefault : JSON.parse(text)
-    },
-    set: async ({ key }, value) => {
-      preferences.set(`durable.${key}`, JSON.stringify(value))
-      return value
-    },
-  }
-}
+  new ClearCacheUseCase(new DeletionMarks(new InMemoryDurableStore(preferences), preferences))

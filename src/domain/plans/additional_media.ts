@@ -1,11 +1,55 @@
 import * as z from 'zod/mini'
-import { defineUserPreference } from '../../storage/preference_store'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { provideWhileSignedIn } from '../../kernel/scope'
+import type { ObservableValue } from '../../kernel/state'
+import { type DurableRecord, DurableStore } from '../../storage/durable_store'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Additional videos are sold in packages of this size. */
 export const videosPerPackage = 30
+
+const automaticPurchasePreference = defineUserPreference('hq_and_od_forced', z.boolean(), false)
+
+/** Set while automatic purchases are switched off. */
+const switchedOff: DurableRecord<boolean | undefined> = {
+  key: 'automatic_purchases_off',
+  kind: z.optional(z.boolean()),
+  byDefault: undefined,
+}
 
 /**
  * Whether photos and videos that exceed the plan's limits are bought without asking each time. Reset when the user
  * signs out.
  */
-export const automaticMediaPurchasePreference = defineUserPreference('hq_and_od_forced', z.boolean(), false)
+export class AutomaticMediaPurchases {
+  static readonly provided = provideWhileSignedIn(
+    get => new AutomaticMediaPurchases(get(PreferenceStore), get(DurableStore)),
+  )
+
+  constructor(
+    private readonly preferences: PreferenceStore,
+    private readonly store: Pick<DurableStore, 'read' | 'change'>,
+  ) {}
+
+  get isOn(): ObservableValue<boolean> {
+    return this.preferences.of(automaticPurchasePreference)
+  }
+
+  /**
+   * Call this before buying anything. If the phone ended the app right after the user had switched automatic purchases
+   * off, the preference is on again. This method then switches it off.
+   */
+  async check(): Promise<boolean> {
+    if (this.isOn.value && (await this.store.read(switchedOff).catch(() => false))) {
+      this.preferences.set(automaticPurchasePreference, false)
+    }
+    return this.isOn.value
+  }
+
+  async set(isOn: boolean): Promise<void> {
+    this.preferences.set(automaticPurchasePreference, isOn)
+    await this.store
+      .change(switchedOff, () => (isOn ? undefined : true))
+      .catch(error => AppLogger.w(`The choice of automatic purchases may get lost: ${error}`))
+  }
+}

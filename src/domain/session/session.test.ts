@@ -19,7 +19,8 @@ import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { DeletionMarks } from '../../storage/deletion_marks'
 import { DurableStore } from '../../storage/durable_store'
-import { createInMemoryClearCache, createInMemoryDurableStore } from '../../storage/in_memory_preference_store'
+import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
+import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { AuthUseCase } from './auth_use_case'
@@ -102,7 +103,7 @@ function startApp(): void {
   const app = new DependencyScope('app')
     .bind(SecureStore, () => store)
     .bind(SynchronousStorage, () => preferences)
-    .bind(DurableStore, () => createInMemoryDurableStore(preferences) as DurableStore)
+    .bind(DurableStore, () => new InMemoryDurableStore(preferences) as unknown as DurableStore)
     .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject<AppLifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
@@ -422,7 +423,7 @@ describe('a restart of the app', () => {
   })
 
   it('deletes the email address of a deleted account if the app was closed after the sign-out', async () => {
-    await new DeletionMarks(createInMemoryDurableStore(preferences), preferences).write('account_deletion', 'asked')
+    await new DeletionMarks(new InMemoryDurableStore(preferences), preferences).write('account_deletion', 'asked')
     await auth.finishClearing()
     expect(stored()).toContain('email')
     await auth.signOut()

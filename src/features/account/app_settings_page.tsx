@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { automaticMediaPurchasePreference } from '../../domain/plans/additional_media'
+import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
@@ -57,13 +57,22 @@ function useSwitch(choice: Parameters<typeof useStoredPreference<boolean>>[0], e
 
 function GeneralTab() {
   const isDemo = useDependency(CloudProvider).isDemoMode
+  const analytics = useDependency(AnalyticsUseCase)
+  const purchases = useDependency(AutomaticMediaPurchases)
+  const buysAutomatically = useObservableValue(purchases.isOn)
+  usePageVisibleEffect(() => void purchases.check())
+  const changePurchases = (willBeOn: boolean) => {
+    analytics.track('Profile_Settings_Plans', { Action: willBeOn ? 'On' : 'Off' })
+    return purchases.set(willBeOn)
+  }
   return (
     <>
       <RowGroup title={texts.appSettingsPlansTitle}>
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
           hint={texts.appSettingsForcedHqOdPhotoHint}
-          {...useSwitch(automaticMediaPurchasePreference, 'Profile_Settings_Plans')}
+          isOn={buysAutomatically}
+          onChange={changePurchases}
         />
       </RowGroup>
       {!isDemo && <UnlockingGroup />}

@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { automaticMediaPurchasePreference } from '../../domain/plans/additional_media'
+import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
 import { buySingleVideo } from '../../domain/plans/buy_single_video'
 import { PurchaseProcessor, type UnsentReason } from '../../domain/plans/purchases'
 import { AppFailure } from '../../kernel/failure'
@@ -14,7 +14,6 @@ import { hasPermission } from '../../models/camera/device_access_rights'
 import { supportsHqRequest } from '../../models/camera/device_kind'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { PreferenceStore } from '../../storage/preference_store'
 import { mediaActionsTexts } from './media_actions_texts'
 
 /**
@@ -45,7 +44,7 @@ export class HqUseCase {
         get(Gatekeeper),
         get(LocalCamerasUseCase),
         get(AnalyticsUseCase),
-        get(PreferenceStore),
+        get(AutomaticMediaPurchases),
         get(PurchaseProcessor),
       ),
   )
@@ -55,7 +54,7 @@ export class HqUseCase {
     private readonly gatekeeper: Gatekeeper,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
-    private readonly choices: PreferenceStore,
+    private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'check'>,
     private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
   ) {}
 
@@ -67,16 +66,13 @@ export class HqUseCase {
 
   /**
    * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional
-   * video is bought if the plan has none left.
+   * video is bought if the plan has none left. By default, the user's setting decides.
    */
-  async request(
-    item: GalleryItemModel,
-    force = this.choices.of(automaticMediaPurchasePreference).value,
-  ): Promise<HighQualityMediaRequestOutcome> {
+  async request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {
-      if (force && isVideo) return await this.#buy(item)
+      if (isVideo && (force ?? (await this.automaticPurchases.check()))) return await this.#buy(item)
       await this.cloud.send(requestHq(item, false, this.#version))
       return 'done'
     } catch (error) {

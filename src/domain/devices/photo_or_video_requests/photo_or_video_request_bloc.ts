@@ -14,7 +14,7 @@ import {
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { GalleryBloc } from '../../gallery/gallery_bloc'
-import { automaticMediaPurchasePreference } from '../../plans/additional_media'
+import { AutomaticMediaPurchases } from '../../plans/additional_media'
 import { paymentProtectionTexts } from '../../plans/payment_protection_texts'
 import { CamerasBloc } from '../cameras_bloc'
 import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'
@@ -66,6 +66,7 @@ export class PhotoOrVideoRequestBloc {
         get(GalleryBloc),
         get(Feedback),
         get(PreferenceStore),
+        get(AutomaticMediaPurchases),
       ),
   )
 
@@ -81,6 +82,7 @@ export class PhotoOrVideoRequestBloc {
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
     private readonly choices: PreferenceStore,
+    private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'check'>,
   ) {
     this.#opened.add(
       local.cameras.records.subscribe((records = []) => {
@@ -97,17 +99,17 @@ export class PhotoOrVideoRequestBloc {
   /**
    * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns a value only if
    * the plan's limit is reached, so that the caller can offer to buy more. With `force`, a video beyond the limit is
-   * bought without asking.
+   * bought without asking. By default, the user's setting decides.
    */
   async request(
     { id, name, imagePaths }: AppCameraModel,
     type: OnDemandType,
-    force = this.choices.of(automaticMediaPurchasePreference).value,
+    force?: boolean,
   ): Promise<PlanMediaLimitError | undefined> {
     if (this.#moments.value.get(id) === 'sending') return undefined
     this.#setMoment(id, 'sending')
     this.feedback.clearMessage()
-    const outcome = await this.requests.requestOnDemand(id, type, force)
+    const outcome = await this.requests.requestOnDemand(id, type, force ?? (await this.automaticPurchases.check()))
     if (this.#opened.isClosed) return undefined
     this.#setMoment(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome

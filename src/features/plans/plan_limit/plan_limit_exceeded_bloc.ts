@@ -1,5 +1,5 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { automaticMediaPurchasePreference } from '../../../domain/plans/additional_media'
+import { AutomaticMediaPurchases } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
 import { createReceiptForExtraPhotoOrVideo } from '../../../domain/plans/receipt'
@@ -8,7 +8,6 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/device_access_rights'
-import { PreferenceStore } from '../../../storage/preference_store'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
@@ -119,7 +118,7 @@ export class PlanLimitExceededBloc {
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
     // Store "Don't ask again" only now that the user has seen the price and agreed to it.
-    this.get(PreferenceStore).set(automaticMediaPurchasePreference, choice.dontAskAgain)
+    await this.get(AutomaticMediaPurchases).set(choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'
