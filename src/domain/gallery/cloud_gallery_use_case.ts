@@ -59,10 +59,10 @@ export class CloudGalleryUseCase {
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 
-  /** Emits the GUIDs of deleted media. All lists remove them. */
+  /** Emits the GUIDs of media that were moved to the trash. All galleries remove them. */
   readonly deleted = new Subject<ReadonlySet<string>>()
   /**
-   * Emits when all lists have to be reloaded: media were restored from the trash, or media were deleted and the app
+   * Emits when all galleries have to be reloaded: media were restored from the trash, or media were deleted and the app
    * doesn't know their GUIDs.
    */
   readonly listsOutdated = new Subject<void>()
@@ -228,7 +228,7 @@ export class CloudGalleryUseCase {
     try {
       await this.cloud.send(deleteUserImages(request), { signal })
     } finally {
-      // Reload all lists, even after an error: the server may have deleted the media anyway.
+      // Reload all galleries, even after an error: the server may have deleted the media anyway.
       this.listsOutdated.next()
     }
   }

@@ -84,8 +84,9 @@ export class FilterBloc {
   }
 
   /**
-   * Clears a saved filter if one of its cameras, groups or tags was deleted, since it would find nothing. Call this
-   * when the page becomes visible, not earlier: pages opened on top of it may still show the filtered media.
+   * Clears a saved filter if one of its cameras, groups or tags was deleted, since it no longer finds what its name
+   * says. Call this when the page becomes visible, not earlier: pages opened on top of it may still show the filtered
+   * media.
    */
   async clearOutdatedPreset(): Promise<void> {
     const { preset } = this.#applied.value

@@ -22,10 +22,7 @@ import {
 
 /** The loaded media of a gallery. */
 export interface ImageLists extends GalleryItemsByDate {
-  /**
-   * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages
-   * are loaded.
-   */
+  /** `cache` until the server has responded. Until then, nothing can be changed and no further pages are loaded. */
   readonly source: 'cache' | 'cloud'
   /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
   readonly expectedNew: number
@@ -58,9 +55,7 @@ export class GalleryMediaStore {
    */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   readonly #dropped = new Set<string>()
-  /**
-   * How many media the server has returned for this list, including duplicates. The next page starts at this position.
-   */
+  /** The position in the server's list at which the next page starts. */
   #nextOffset = 0
   /**
    * The number of removals so far. Each removal shifts the positions in the server's list. If items are loading

@@ -65,8 +65,8 @@ const endsQuestions = (message: ChatMessageModel) =>
   (message.sender === 'system' && message.systemKey !== 'connectingToAgent')
 
 /**
- * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks.
- * For this purpose, the service's history is merged into the conversation.
+ * Makes sure that the user's messages and the answers to them arrive even if the connection breaks. For this purpose,
+ * the service's history is merged into the conversation.
  */
 export class ReliableChatMessageSender {
   readonly #awaited = new BehaviorSubject<readonly string[]>([])

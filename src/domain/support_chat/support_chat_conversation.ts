@@ -5,13 +5,13 @@ import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
 /**
- * Whether a message has to be stored. Notices from the service are never stored, and a streamed answer only once it's
+ * Whether a message is stored. Notices without a `systemKey` aren't stored, and a streamed answer only once it's
  * complete.
  */
 const shouldStore = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
-/** The messages of the current session, oldest first. Every change is stored on the phone, if its storage isn't full. */
+/** The messages of the current session, oldest first. Changes are stored on the phone. */
 export class SupportChatConversation {
   readonly #messages = new BehaviorSubject<readonly ChatMessageModel[]>([])
   #stored = new Map<string, ChatMessageModel>()

@@ -318,7 +318,7 @@ export class SupportChatUseCase {
     this.#error.next('openElsewhere')
   }
 
-  /** Whether this is an accidental double tap: many people tap every button twice. */
+  /** Whether this is an accidental double tap: some people tap buttons twice. */
   #isDoubleTap(text: string): boolean {
     const last = this.messages.value.findLast(({ sender }) => sender === 'user')
     return last?.text === text && Date.now() - last.timestampMs < doubleTapMs
@@ -376,8 +376,8 @@ export class SupportChatUseCase {
   }
 
   /**
-   * Reconnects when the app returns to the foreground, unless it was away only briefly. Phones close the connections of
-   * apps in the background without reporting it.
+   * Reconnects when the app returns to the foreground, unless it was away only briefly and is still connected. Phones
+   * close the connections of apps in the background without reporting it.
    */
   #onResumed(awayMs: number): void {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return

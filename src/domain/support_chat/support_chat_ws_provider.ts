@@ -5,7 +5,7 @@ import type { OpenWebSocketFunction, WebSocketAddress, WebSocketConnection } fro
 
 export type SupportChatConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
-/** Errors after which the chat doesn't reconnect on its own. */
+/** Errors after which `SupportChatWsProvider` stops reconnecting. */
 type ConnectionError = 'connectionLost' | 'authFailure'
 
 interface ConnectionEvents {

@@ -79,8 +79,8 @@ export class CameraImageCacheManager {
         this.#loaded.add(cacheKey(url))
       } catch (error) {
         const { kind } = AppFailure.from(error)
-        // Without a connection, the other photos would fail to load, too. The next change of the list starts another
-        // attempt.
+        // Without a connection, the other photos would fail to load, too. They are loaded when the photos in the list
+        // change.
         if (kind === 'cancelled' || kind === 'unreachable') return
         AppLogger.d(`Failed to preload a photo: ${kind}`)
       }

@@ -58,7 +58,7 @@ interface GalleryGridProps {
 
 /**
  * Tiles are rendered up to this distance above and below the screen. Days that are further away, up to `daysAheadPx`,
- * only show placeholder frames. This way, fast scrolling never shows an empty page.
+ * only show placeholder frames. This way, the page isn't empty while the user scrolls fast.
  */
 const tilesAheadPx = 400
 const daysAheadPx = 1600

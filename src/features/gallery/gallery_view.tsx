@@ -157,7 +157,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
   const state = useObservableValue(gallery.imageLists)
   // Until the cameras are loaded, the app doesn't know which of them are shared as view-only. The user can't mark
-  // photos of such cameras as favorites, so the favorite buttons only work once the cameras are loaded.
+  // photos of such cameras as favorites, so the favorite buttons appear once the cameras are loaded.
   const areCamerasKnown = useObservableValue(
     useDependency(CloudGalleryUseCase).devices,
     devices => devices !== undefined,

@@ -20,10 +20,11 @@ const aspectRatio = 16 / 9
  */
 export interface GalleryDayLayout extends GalleryDayItems {
   readonly placeholderCount: number
-  /** The number of photos and videos of all days above this one. */
+  /** The number of photos and videos of the days before this one in the list. */
   readonly itemsAbove: number
   /**
-   * Index of the column in which the day's first photo is. It isn't 0 if the day shares its row with an earlier day.
+   * Index of the column in which the day's first photo is. It isn't 0 if the day is in the same row as the day before
+   * it in the list.
    */
   readonly column: number
   readonly columns: number

@@ -92,7 +92,10 @@ export class TrashBloc implements GalleryGridDataSource {
     this.#opened.dispose()
   }
 
-  /** Loads the first page. Resolves to the number of media in the trash; undefined if the load was aborted. */
+  /**
+   * Loads the first page. Resolves to the number of media in the trash: 0 if it can't be loaded, undefined if the load
+   * was aborted.
+   */
   async load(): Promise<number | undefined> {
     this.#loading.abort()
     this.#loading = new AbortController()
@@ -130,7 +133,7 @@ export class TrashBloc implements GalleryGridDataSource {
     }
   }
 
-  /** Loads new image URLs. All URLs expire at the same time, so all items are reloaded. */
+  /** Loads new image URLs. Reloads all items, since the other URLs will expire soon, too. */
   async renewAddresses(): Promise<void> {
     if (getMillisecondsSince(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()

@@ -61,8 +61,8 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
-      // Ask the server how many photos are left. A failed request may have deleted some, and a successful one may
-      // have skipped some.
+      // Count the photos that are left. A failed request may have deleted some, and a successful one may have skipped
+      // some.
       const counted = await deletion.countRemaining(gallery).catch(() => undefined)
       const left = counted ?? (isDone ? 0 : remaining)
       if (left === 0) selection.end()

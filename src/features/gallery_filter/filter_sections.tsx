@@ -151,7 +151,7 @@ function Groups({ filter, source, onChange }: SectionProps) {
   )
 }
 
-/** Shown instead of a filter whose options couldn't be loaded. A tap tries to load them again. */
+/** Shown instead of a filter whose options are missing. Loads them at once, and again after a tap. */
 function Missing({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
   const offers = useDependency(FilterUseCase)
   const [{ status }, load] = useAsyncData(() => offers.refresh())

@@ -30,7 +30,9 @@ const versionEvents: Readonly<Record<ColorizationType, string>> = {
   colorized: 'Gallery media_Noctera_Colorization',
 }
 
-/** The user's actions on the current item. Their results go into the gallery's list, which all pages share. */
+/**
+ * The user's actions on the current item. Their results go into the gallery's list, so that the grid shows them, too.
+ */
 export class MediaActionsBloc {
   static readonly of = (get: DependencyGetter) =>
     new MediaActionsBloc(

@@ -121,7 +121,10 @@ export class MediaDetailsBloc {
     return Math.max(0, Math.min(previousIndex, isWaiting ? items.length : items.length - 1))
   }
 
-  /** Reloads an item. If this fails, nothing changes. If the current item no longer exists, `vanished` is emitted. */
+  /**
+   * Reloads an item. If this fails, the item stays as it is. If the current item no longer exists, `vanished` is
+   * emitted.
+   */
   async reload(item: GalleryItemModel): Promise<GalleryItemModel | undefined> {
     const { imageGuid } = item
     const loaded = await this.gallery.reloadItem(item)

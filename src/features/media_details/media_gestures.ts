@@ -49,7 +49,7 @@ const panGlideMs = 180
 const revealedOffset = 50
 
 /**
- * Handles all gestures of the page: swiping between items, zooming, and pulling up the information. Moves the elements
+ * Handles the gestures of the page: swiping between items, zooming, and pulling up the information. Moves the elements
  * by setting their transforms directly. React components are only updated for lasting changes, for example when the
  * information has opened.
  */

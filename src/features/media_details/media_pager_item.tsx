@@ -30,7 +30,7 @@ interface MediaPageProps {
 
 const ratioTolerance = 0.02
 
-/** Shows one photo or video at full size. Neighbors of the current item only load a small image. */
+/** Shows one photo or video at full size. The full-size image is loaded once the item is the current one. */
 export const MediaPagerItem = memo(function MediaPage(props: MediaPageProps) {
   const { item, offset, gestures } = props
   const isCurrent = offset === 0

@@ -138,7 +138,7 @@ export class PanoramaGestures implements GestureHandlers {
     this.#motion.glideTo({ ...to }, durationMs)
   }
 
-  /** Positions the parts of the panorama. Updates only the parts that have moved from one end to the other. */
+  /** Positions the parts of the panorama. Updates only the parts whose position has changed. */
   #positionParts(from: ImageZoomAndPosition, to: ImageZoomAndPosition): void {
     const places = getPanoramaPartPositions(this.#around, from, to)
     const parts = this.#strip?.children ?? []

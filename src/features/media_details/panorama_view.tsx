@@ -20,7 +20,7 @@ import { usePanoramaPartPlaceholder } from './use_panorama_part_placeholder'
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
   readonly scroller: PanoramaScroller
-  /** Whether the user is looking at this panorama. The panoramas on the pages next to it only load small images. */
+  /** Whether the user is looking at this panorama. Before that, the panorama only loads small images. */
   readonly isCurrent: boolean
   readonly hasBoxes: boolean
   readonly onSize: (width: number, height: number) => void

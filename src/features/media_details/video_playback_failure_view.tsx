@@ -21,8 +21,8 @@ import styles from './video_player.module.css'
 interface FailedVideoProps {
   readonly item: GalleryItemModel
   /**
-   * True if loading the video has caused an error. False if no data has arrived at all: then the app can't check
-   * whether the video exists on the server.
+   * True if loading the video has caused an error. False if no data arrives any more: then the app can't check whether
+   * the video exists on the server.
    */
   readonly wasRefused: boolean
   readonly onTryAgain: () => void

@@ -86,7 +86,7 @@ export class TrackerBloc {
 
   async load(): Promise<void> {
     await this.calendar.load(0)
-    // Finds out when the oldest camera was added. This takes a request for each camera, so the charts don't wait for
+    // Finds out when the oldest camera was added. This can take a request for each camera, so the charts don't wait for
     // it.
     let firstDay: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []

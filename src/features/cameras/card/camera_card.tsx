@@ -152,7 +152,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 
 /**
  * The device's most important information: a request in progress, else a problem, else the last sync. This is a
- * separate component because its text changes with time. The device card only renders again if the device changes.
+ * separate component, so that the rest of the card doesn't render again when the text changes with time.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)

@@ -80,7 +80,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   )
 }
 
-/** Whether the camera has ever taken a photo or video, even if it was deleted or hasn't been sent yet. */
+/** Whether there are photos or videos on the camera's memory card, even if the gallery has none of them. */
 const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
 
 const withoutSignature = (path: string | undefined) => path?.split('?')[0]

@@ -30,13 +30,13 @@ const lastNewsDay = definePreferenceForAllUsers('last_news_day', z.string(), '')
 const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
- * Opens pages and dialogs after the app has started, such as warnings and news. First, all prompts check at the same
+ * Opens pages and dialogs after the app has started, such as warnings and news. First, the prompts check at the same
  * time whether they have something to show. Then their pages open one after the other. Each prompt runs at most once
  * until the app is started again or a user signs in.
  */
 export class StartupPromptSequence {
   static readonly provided = provideWhileSignedIn(get => {
-    // In demo mode, nothing opens by itself.
+    // There are no startup prompts in demo mode.
     if (get(CloudProvider).isDemoMode) return new StartupPromptSequence(get, async () => [])
     const analytics = get(AnalyticsUseCase)
     // Tells the push service that all startup prompts are closed. It shows its own messages only after this event.

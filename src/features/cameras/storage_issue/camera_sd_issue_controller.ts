@@ -16,8 +16,8 @@ const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
 
 /**
- * Shows a dialog for each camera that can't store photos any more, one after the other. The same problem is only shown
- * again if it was solved and then returns. Meanwhile, the camera's card shows the problem.
+ * Shows a dialog for each camera that can't store photos any more, one after the other. A problem is shown again if it
+ * was solved and then returns, or after a restart of the app. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
   static readonly provided = provideWhileSignedIn(

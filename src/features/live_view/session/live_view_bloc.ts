@@ -77,7 +77,7 @@ export interface LiveViewDependencies {
 
 /**
  * A live view of a camera: connects, starts the camera, counts the watched seconds, reconnects after errors, and
- * reports once why it has ended. However it ends, a started camera is stopped exactly once.
+ * reports once why it has ended. However it ends, a started camera is stopped.
  */
 export class LiveViewBloc {
   readonly timer = new VideoTimer()
@@ -100,7 +100,7 @@ export class LiveViewBloc {
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
   readonly #renderingTimeout: LiveViewVideoStartTimeoutController
   #credentials: Promise<LiveViewCredentialsModel> | undefined
-  /** The request to start the camera, which is sent only once. Rejects if it fails. */
+  /** The request to start the camera. Rejects if it fails. */
   #start: Promise<void> | undefined
   #isAccepted = false
   #isStopped = false
@@ -378,7 +378,7 @@ export class LiveViewBloc {
     if (state === 'reconnecting') this.analytics.froze()
   }
 
-  /** Logs statistics, which show later why there was no picture. */
+  /** Logs statistics that explain why there is no picture, then reconnects. */
   async #onNoPicture(): Promise<void> {
     const { connection, logger } = this.parts
     try {

@@ -29,7 +29,7 @@ type BuckScoreOffer = 'hidden' | 'getScore' | 'analyzing' | 'viewScore'
 
 const singleBuckCode = 'BuckScoringSingleBuckRequired'
 
-/** Buck scores of the photos that the user opens. Runs at most one scoring for each photo. */
+/** Buck scores of the photos that the user opens. Runs at most one scoring for each photo at a time. */
 export class BuckScoringBloc {
   static readonly of = (get: DependencyGetter) => new BuckScoringBloc(get(BuckScoringUseCase), get(Gatekeeper))
 
