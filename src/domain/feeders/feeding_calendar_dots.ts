@@ -16,7 +16,7 @@ export interface FeederTimeSlotDot {
 /** The color of the default program. The server uses red, which the app reserves for warnings. */
 export const defaultColor = '#eeeeee'
 const serversDefaultColor = '#eb3843'
-const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
+const noProgramBar: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
 /**
  * Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different.
@@ -63,7 +63,7 @@ export function getCalendarFeedingDots(
   )
   const all = [...dots, ...deletedDots.values()]
   if (all.length === 0 && assignedPrograms.length === 0 && Temporal.PlainDate.compare(day, today) >= 0)
-    return [nothingFeeds]
+    return [noProgramBar]
   const order = ({ color }: FeederTimeSlotDot) => (color === defaultColor ? 0 : 1)
   return all.toSorted((one, other) => order(one) - order(other))
 }

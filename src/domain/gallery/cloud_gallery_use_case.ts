@@ -67,14 +67,14 @@ export class CloudGalleryUseCase {
    */
   readonly listsOutdated = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly gatekeeper: Gatekeeper,
     private readonly local: LocalCamerasUseCase,
   ) {
-    this.#opened.add(local.cameras.records.subscribe(() => this.#readDevices()))
+    this.#disposables.add(local.cameras.records.subscribe(() => this.#readDevices()))
   }
 
   /**
@@ -106,7 +106,7 @@ export class CloudGalleryUseCase {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get isDemoMode(): boolean {

@@ -52,11 +52,11 @@ const save = (filter = atCreek, name = 'Creek deer') => {
 }
 
 it('emits a filter once, and leaves the saved filter when the user changes something', () => {
-  const told = vi.fn()
-  filters.appliedFilter.subscribe(told)
+  const onChange = vi.fn()
+  filters.appliedFilter.subscribe(onChange)
   filters.applyFilter(atCreek)
   filters.applyFilter({ ...atCreek })
-  expect(told).toHaveBeenCalledTimes(2)
+  expect(onChange).toHaveBeenCalledTimes(2)
 
   const preset = save()
   filters.applySavedPreset(preset)

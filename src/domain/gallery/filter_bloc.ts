@@ -30,21 +30,24 @@ export class FilterBloc {
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
   readonly #applied: BehaviorSubject<AppliedGalleryFilter>
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
-    offers: Pick<FilterUseCase, 'options'>,
+    filterOptions: Pick<FilterUseCase, 'options'>,
     private readonly presets: Pick<SavedFilterPresetBloc, 'presets' | 'checkIsOutOfDate'>,
     private readonly getUnfiltered = () => unrestrictedGalleryFilter,
   ) {
     this.#applied = new BehaviorSubject<AppliedGalleryFilter>({ filter: this.defaultFilter })
     // Remove deleted cameras and groups from the filter, and update the names and members of the remaining ones.
-    this.#opened.add(
-      offers.options.subscribe(offer => {
+    this.#disposables.add(
+      filterOptions.options.subscribe(options => {
         const { filter, preset } = this.#applied.value
         // The gallery of a single camera stays restricted to this camera, even if the camera was removed.
         const isOfCamera = this.defaultFilter.cameras.length > 0
-        const updated = syncFilterWithCamerasAndGroups(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
+        const updated = syncFilterWithCamerasAndGroups(
+          filter,
+          isOfCamera ? { ...options, cameras: undefined } : options,
+        )
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
         // If a camera or group of a saved filter no longer exists, clear the filter: it would show other photos than
@@ -53,7 +56,7 @@ export class FilterBloc {
         else if (updated !== filter) this.#publish({ filter: updated, preset })
       }),
     )
-    this.#opened.add(presets.presets.subscribe(saved => this.#applyPresetChanges(saved)))
+    this.#disposables.add(presets.presets.subscribe(saved => this.#applyPresetChanges(saved)))
   }
 
   get appliedFilter(): ObservableValue<AppliedGalleryFilter> {
@@ -109,7 +112,7 @@ export class FilterBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /**

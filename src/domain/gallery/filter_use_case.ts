@@ -25,40 +25,40 @@ export interface SelectableCamerasAndGroups {
 export class FilterUseCase {
   static readonly provided = provideWhileSignedIn(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
-  readonly #offer = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
-  readonly #opened = new DisposableResources()
+  readonly #options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
+  readonly #disposables = new DisposableResources()
 
   constructor(
     local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfStale'>,
   ) {
     const lists = [local.cameras.records.pipe(), local.groups.records.pipe()] as const
-    this.#opened.add(
+    this.#disposables.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
-        const offer = offerOf(devices, groups)
+        const options = createOptions(devices, groups)
         // Device records change often, for example with each new battery level. Only emit if the cameras and groups
         // that the filter offers have changed.
-        if (!isDeepEqual(offer, this.#offer.value)) this.#offer.next(offer)
+        if (!isDeepEqual(options, this.#options.value)) this.#options.next(options)
       }),
     )
   }
 
   get options(): ObservableValue<SelectableCamerasAndGroups> {
-    return this.#offer
+    return this.#options
   }
 
   /** Loads the cameras and groups if they are missing or outdated. Call this when a filter is opened. */
   async refresh(): Promise<void> {
-    const { cameras, groups } = this.#offer.value
+    const { cameras, groups } = this.#options.value
     await (cameras && groups ? this.cameras.refreshIfStale() : this.cameras.refresh())
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }
 
-function offerOf(
+function createOptions(
   devices: readonly AppCameraModel[] | undefined,
   groups: readonly CameraGroupModel[] | undefined,
 ): SelectableCamerasAndGroups {

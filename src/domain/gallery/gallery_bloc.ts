@@ -39,7 +39,7 @@ export interface GridScrollPosition {
 }
 
 const pageSize = 50
-const mostAtOnce = 4 * pageSize
+const maxItemsPerRequest = 4 * pageSize
 const freshForMs = 60_000
 
 /**
@@ -76,23 +76,23 @@ export class GalleryBloc {
   /** Creates a list that only contains one item, for a page that was opened by a link to this item. */
   static readonly ofItem = (item: GalleryItemModel) => (get: DependencyGetter) => {
     const gallery = GalleryBloc.of(unrestrictedGalleryFilter)(get)
-    gallery.#isOfOne = true
+    gallery.#isSingleItem = true
     gallery.#list.show(groupGalleryItemsByDate([item]), { lastSeen: undefined })
     gallery.#list.setTotal(1)
     gallery.#paging.next('complete')
     return gallery
   }
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #list: GalleryMediaStore
   readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<PagingState>('idle')
-  readonly #topWanted = new Subject<void>()
+  readonly #scrollToTopRequests = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
   /** Aborted when the list is reloaded, so that responses to previous requests are ignored. */
   #loading = new AbortController()
   #hasStarted = false
-  #isOfOne = false
+  #isSingleItem = false
   #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /**
@@ -123,16 +123,16 @@ export class GalleryBloc {
     this.#filter = new BehaviorSubject(filter)
     this.#list = new GalleryMediaStore(cloud.devices)
     this.selection = new GallerySelection(this.#list)
-    this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
-    this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
-    this.#opened.add(cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
-    this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
-    this.#opened.add(() => this.#loading.abort())
+    this.#disposables.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
+    this.#disposables.add(cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
+    this.#disposables.add(cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
+    this.#disposables.add(cloud.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
+    this.#disposables.add(() => this.#loading.abort())
   }
 
   /** Whether the list contains only one item, which was opened by a link. */
   get isSingleItem(): boolean {
-    return this.#isOfOne
+    return this.#isSingleItem
   }
 
   /**
@@ -157,7 +157,7 @@ export class GalleryBloc {
   }
 
   get scrollToTopRequests(): Observable<void> {
-    return this.#topWanted
+    return this.#scrollToTopRequests
   }
 
   get filter(): ObservableValue<FilterModel> {
@@ -184,13 +184,13 @@ export class GalleryBloc {
   }
 
   backToTop(): void {
-    this.#topWanted.next()
+    this.#scrollToTopRequests.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
   /** Applies the page's filter to this list, now and whenever the filter changes. */
   applyFilterOf(filters: Pick<FilterBloc, 'appliedFilter'>): this {
-    this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
+    this.#disposables.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
     return this
   }
 
@@ -205,7 +205,7 @@ export class GalleryBloc {
     if (isSameGalleryFilter(filter, this.#filter.value)) return
     this.selection.end()
     this.#filter.next(filter)
-    const matches = this.#loadedMatches(filter)
+    const matches = this.#findLoadedMatches(filter)
     this.#list.clear()
     if (matches.length > 0) this.#list.showStored(matches, 0, this.newMedia.getLastSeen())
     this.scrollPosition = undefined
@@ -240,9 +240,9 @@ export class GalleryBloc {
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
-        this.#reachTo(last)
+        this.#extendLoadedUntil(last)
         // Only mark photos in an unfiltered list, because `newCounts` includes photos that the filter hides.
-        if (!isFiltered(filter)) this.#markCounted(last, newCounts)
+        if (!isFiltered(filter)) this.#markLatestAsNew(last, newCounts)
       })
       void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
@@ -266,7 +266,7 @@ export class GalleryBloc {
     const { signal } = this.#loading
     this.#paging.next('loading')
     try {
-      const takeCount = Math.min(Math.ceil(count / pageSize) * pageSize, mostAtOnce)
+      const takeCount = Math.min(Math.ceil(count / pageSize) * pageSize, maxItemsPerRequest)
       const page = await this.#list.loadNext(from =>
         this.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
       )
@@ -381,7 +381,7 @@ export class GalleryBloc {
    * URLs have expired, too. The list keeps its length and scroll position.
    */
   async renewAddresses(item: GalleryItemModel): Promise<void> {
-    if (this.#isOfOne) return void (await this.reloadItem(item))
+    if (this.#isSingleItem) return void (await this.reloadItem(item))
     const { imageGuid } = item
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
@@ -401,8 +401,8 @@ export class GalleryBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
-    this.#topWanted.complete()
+    this.#disposables.dispose()
+    this.#scrollToTopRequests.complete()
   }
 
   /**
@@ -423,7 +423,7 @@ export class GalleryBloc {
    * Sets `loadedUntil` to the time of the latest upload, unless a new photo is missing in the list. Only uploads
    * after `loadedUntil` are reported as new, so the missing photo would never be reported.
    */
-  #reachTo(last: GalleryItemModel): void {
+  #extendLoadedUntil(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
     const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
@@ -436,7 +436,7 @@ export class GalleryBloc {
    * Marks the latest uploads of each camera as new: as many as its device card shows. Does nothing if the latest
    * upload isn't in the list, since older items would be marked instead.
    */
-  #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
+  #markLatestAsNew(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (lastSeen && counts.size > 0 && this.indexOf(last.imageGuid) >= 0) {
       this.#list.setLastSeen(markLatestUploadsAsNew(lastSeen, this.items, counts))
@@ -466,7 +466,7 @@ export class GalleryBloc {
    * The loaded items that match a new filter, to show until the server responds. Without a filter, returns none, since
    * the stored first page is shown instead and is more complete.
    */
-  #loadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
+  #findLoadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
     return isFiltered(filter) ? this.items.filter(item => isMediaMatchingGalleryFilter(filter, item)) : []
   }
 
@@ -519,17 +519,17 @@ export class GalleryBloc {
       // The list already reaches back to the time of the current item, but doesn't contain it. So the item was
       // deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
-      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
+      const request = { takeCount: maxItemsPerRequest, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
       lists = appendGalleryItems(lists, this.#list.withLocalChanges(page))
     }
   }
 
-  #drop(guids: ReadonlySet<string>): void {
+  #removeDeleted(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.remove(guids)
-    if (this.total.value !== undefined && !this.#isOfOne)
+    if (this.total.value !== undefined && !this.#isSingleItem)
       this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // If all loaded items were removed, reload the list: the gallery would look empty although the server may have more
     // items.
@@ -538,7 +538,7 @@ export class GalleryBloc {
 
   #removeItem(guid: string): void {
     const item = this.itemAt(this.indexOf(guid))
-    this.#drop(new Set([guid]))
+    this.#removeDeleted(new Set([guid]))
     if (item) void this.firstPages.removeItems([item])
   }
 }

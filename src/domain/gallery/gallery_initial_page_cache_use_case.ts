@@ -72,7 +72,7 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   getPageCount(filter: FilterModel): number | undefined {
-    return this.#number(storedTotalMediaCounts, filter)
+    return this.#readNumber(storedTotalMediaCounts, filter)
   }
 
   setPageCount(count: number, filter: FilterModel): void {
@@ -82,7 +82,7 @@ export class GalleryInitialPageCacheUseCase {
 
   /** The number of media that have arrived since the gallery was last loaded. */
   getNewImageCount(filter: FilterModel): number {
-    return this.#number(storedNewMediaCounts, filter) ?? 0
+    return this.#readNumber(storedNewMediaCounts, filter) ?? 0
   }
 
   /**
@@ -104,7 +104,7 @@ export class GalleryInitialPageCacheUseCase {
     this.choices.change(storedNewMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
-  #number(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {
+  #readNumber(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {
     const owner = getGalleryCacheKey(filter)
     return owner && this.choices.of(numbers).value[keyOf(owner)]
   }

@@ -54,14 +54,14 @@ export class GalleryMediaStore {
    * change.
    */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
-  readonly #dropped = new Set<string>()
+  readonly #removedGuids = new Set<string>()
   /** The position in the server's list at which the next page starts. */
   #nextOffset = 0
   /**
    * The number of removals so far. Each removal shifts the positions in the server's list. If items are loading
    * meanwhile, they are therefore loaded again.
    */
-  #shifts = 0
+  #removalCount = 0
 
   constructor(private readonly devices: ObservableValue<Devices | undefined>) {}
 
@@ -87,18 +87,18 @@ export class GalleryMediaStore {
   /** Marks the list as loading. The current items stay until the response arrives. */
   startReload(): void {
     for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
-    this.#dropped.clear()
+    this.#removedGuids.clear()
     this.#lists.next(createLoadingState(this.#lists.value))
   }
 
   /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaSeenByUser): void {
-    const items = groupGalleryItemsByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
+    const items = groupGalleryItemsByDate(stored.filter(item => !this.#removedGuids.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
 
   show(lists: GalleryItemsByDate, times: ListTimes): void {
-    const isGone = ({ imageGuid }: GalleryItemModel) => this.#dropped.has(imageGuid)
+    const isGone = ({ imageGuid }: GalleryItemModel) => this.#removedGuids.has(imageGuid)
     const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
     this.#nextOffset = remaining.items.length
     this.#lists.next(createLoadedState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
@@ -114,14 +114,14 @@ export class GalleryMediaStore {
    */
   async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>) {
     for (;;) {
-      const shifts = this.#shifts
+      const removalCount = this.#removalCount
       const page = await load({ skipCount: this.#nextOffset, ...createNextPageRequest(this.items.at(-1)) })
-      if (shifts === this.#shifts) return page
+      if (removalCount === this.#removalCount) return page
     }
   }
 
   append(page: readonly GalleryItemModel[]): void {
-    const remaining = page.filter(item => !this.#dropped.has(item.imageGuid))
+    const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
     this.#nextOffset += remaining.length
     if (remaining.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(remaining)))
   }
@@ -135,12 +135,12 @@ export class GalleryMediaStore {
    * in the list, so they only reduce its total.
    */
   remove(guids: ReadonlySet<string>, unseen = 0): void {
-    for (const guid of guids) this.#dropped.add(guid)
+    for (const guid of guids) this.#removedGuids.add(guid)
     const { items } = this
     const left = items.filter(item => !guids.has(item.imageGuid)).length
     const count = items.length - left
     if (count + unseen === 0) return
-    this.#shifts++
+    this.#removalCount++
     this.#nextOffset -= count
     this.#changeTotal(-count - unseen)
     if (count > 0) this.#change(lists => removeItems(lists, item => guids.has(item.imageGuid)))

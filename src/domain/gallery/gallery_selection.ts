@@ -164,10 +164,11 @@ export class GallerySelection {
 
   /**
    * Call this when new media were added to the list. If the user has tapped "select all", the new media are then
-   * selected, too. `former` and `until` are the old and the new value of the list's `loadedUntil`.
+   * selected, too.
    */
-  extendAll(until: string, former: string): void {
+  extendAll(loadedUntil: string, previousLoadedUntil: string): void {
     const chosen = this.#chosen.value
-    if (chosen?.allUploadedUntil === former) this.#chosen.next({ ...chosen, allUploadedUntil: until })
+    if (chosen?.allUploadedUntil === previousLoadedUntil)
+      this.#chosen.next({ ...chosen, allUploadedUntil: loadedUntil })
   }
 }

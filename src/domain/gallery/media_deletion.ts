@@ -81,7 +81,7 @@ export class MediaDeletionUseCase {
     const { allUploadedUntil, toggledGuids } = gallery.selection.chosen.value ?? {}
     const chosen = gallery.selection.items
     if (allUploadedUntil === undefined || !toggledGuids) return chosen.length
-    const { request, isListed } = this.#listed(gallery, allUploadedUntil)
+    const { request, isListed } = this.#createDeletionRequest(gallery, allUploadedUntil)
     const isKept = (guid: string) => {
       const item = gallery.itemAt(gallery.indexOf(guid))
       return !item || isListed(item)
@@ -104,22 +104,22 @@ export class MediaDeletionUseCase {
    * the server's list begins with the items to keep, and the server deletes everything after them.
    */
   async #deleteAllBut(gallery: GalleryBloc, until: string, operation: MediaBatchOperation): Promise<void> {
-    const { request, isListed } = this.#listed(gallery, until)
+    const { request, isListed } = this.#createDeletionRequest(gallery, until)
     const { signal } = operation
     const findKept = () => {
-      const isGoing = new Set(gallery.selection.items)
-      return gallery.items.filter(item => !isGoing.has(item) && isListed(item))
+      const selected = new Set(gallery.selection.items)
+      return gallery.items.filter(item => !selected.has(item) && isListed(item))
     }
     this.cards.markOutdated()
-    const named = new Set([...findKept().map(item => item.imageGuid), ...missingOthers(gallery)])
-    if (named.size <= maxExceptions) {
+    const excludedGuids = new Set([...findKept().map(item => item.imageGuid), ...findUnloadedExcludedGuids(gallery)])
+    if (excludedGuids.size <= maxExceptions) {
       const chosen = gallery.selection.items
-      await this.cloud.deleteMatching({ ...request, exceptGuids: [...named] }, signal)
+      await this.cloud.deleteMatching({ ...request, exceptGuids: [...excludedGuids] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
-      const toggledGuids = chosen.filter(item => isGalleryItemActionAllowed(item, 'removePhoto') && !isListed(item))
-      await operation.inBatches(toggledGuids, batch => this.#delete(batch, signal))
+      const unlistedItems = chosen.filter(item => isGalleryItemActionAllowed(item, 'removePhoto') && !isListed(item))
+      await operation.inBatches(unlistedItems, batch => this.#delete(batch, signal))
     } else {
-      await loadOthers(gallery)
+      await loadExcludedItems(gallery)
       const kept = findKept()
       await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, signal))
       if (operation.isCancelled) return
@@ -134,7 +134,7 @@ export class MediaDeletionUseCase {
    * Returns the filter for all media in the gallery that the user is allowed to delete, without those uploaded after
    * `until`. Also returns a function that tells whether the filter includes an item.
    */
-  #listed({ filter }: GalleryBloc, until: string) {
+  #createDeletionRequest({ filter }: GalleryBloc, until: string) {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
@@ -151,7 +151,7 @@ export class MediaDeletionUseCase {
  * Returns the GUIDs of items that the user has excluded after "select all", and that are no longer loaded because the
  * list was reloaded.
  */
-function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
+function findUnloadedExcludedGuids({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))
   return [...(selection.chosen.value?.toggledGuids ?? [])].filter(guid => !loaded.has(guid))
 }
@@ -160,8 +160,8 @@ function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
  * Loads pages until all items that the user has excluded from "select all" are loaded. The server can then delete
  * everything after the loaded items.
  */
-async function loadOthers(gallery: GalleryBloc): Promise<void> {
-  while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
+async function loadExcludedItems(gallery: GalleryBloc): Promise<void> {
+  while (findUnloadedExcludedGuids(gallery).length > 0 && gallery.paging.value !== 'complete') {
     await gallery.loadMore(200)
     const paging = await firstValueFrom(gallery.paging.pipe(filter(state => state !== 'loading')))
     if (paging === 'failed') throw new AppFailure('unreachable', 'Failed to load the photos to keep')
@@ -176,9 +176,10 @@ export function restrictFilterToDeletableMedia(
   filter: FilterModel,
   devices: readonly Device[],
 ): FilterModel | undefined {
-  const named = getGalleryFilterDeviceIds(filter)
-  if (filter.groups.length > 0 && named.length === 0) return undefined
-  const requested = named.length > 0 ? named : devices.map(device => device.physicalDeviceIdentifier)
+  const filterDeviceIds = getGalleryFilterDeviceIds(filter)
+  if (filter.groups.length > 0 && filterDeviceIds.length === 0) return undefined
+  const requested =
+    filterDeviceIds.length > 0 ? filterDeviceIds : devices.map(device => device.physicalDeviceIdentifier)
   const shared = new Set(
     devices.filter(device => !hasPermission(device, 'removePhoto')).map(device => device.physicalDeviceIdentifier),
   )

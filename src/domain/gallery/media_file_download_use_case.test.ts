@@ -72,12 +72,12 @@ it('renews expired URLs, and shares nothing if a file is missing', async () => {
 
 it('shares the converted version of a video, with the extension of its format', async () => {
   const old = item({ filename: 'QC_2', type: 'CameraVideo', imageUrls: ['https://m/2.avi'] })
-  const film = (type: string) => new Blob(['film'], { type })
-  const download = async () => film('video/x-msvideo')
+  const createVideo = (type: string) => new Blob(['film'], { type })
+  const download = async () => createVideo('video/x-msvideo')
   const useCase = new MediaFileDownloadUseCase({} as CloudGalleryUseCase, { download }, new Gatekeeper())
   const names = [
     ...(await useCase.prepare([old], 'none', never)),
-    ...(await useCase.prepare([old], 'none', never, () => film('video/mp4'))),
+    ...(await useCase.prepare([old], 'none', never, () => createVideo('video/mp4'))),
   ].map(({ name }) => name)
   expect(names).toEqual(['QC_2.avi', 'QC_2.mp4'])
 })

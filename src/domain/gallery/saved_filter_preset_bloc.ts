@@ -35,7 +35,7 @@ export class SavedFilterPresetBloc {
 
   readonly #presets = new BehaviorSubject<readonly SavedFilterPresetModel[]>([])
   readonly #stored = new Map<SavedFilterPresetModel, StoredFilterPreset>()
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly choices: PreferenceStore,
@@ -43,7 +43,7 @@ export class SavedFilterPresetBloc {
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    this.#opened.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
+    this.#disposables.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
   }
 
   /**
@@ -129,7 +129,7 @@ export class SavedFilterPresetBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #find(id: string): SavedFilterPresetModel | undefined {

@@ -25,8 +25,8 @@ export function createMessageFromPushService(
 ): LocalMessageModel | undefined {
   const { id, title, sentAtMs, isRead, extras } = message
   const { MessageType: type, MessagePreview: preview, UserId: addressee } = extras
-  const isForOne = typeof addressee === 'string' && /^\s*\d+\s*$/.test(addressee)
-  if (isForOne && Number(addressee) !== userId) return undefined
+  const isForOneUser = typeof addressee === 'string' && /^\s*\d+\s*$/.test(addressee)
+  if (isForOneUser && Number(addressee) !== userId) return undefined
   return {
     id,
     title,

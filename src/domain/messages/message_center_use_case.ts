@@ -35,13 +35,13 @@ export class MessageCenterUseCase {
       get(ChannelProvider),
     )
     // Load the inbox after the cameras, so that it doesn't delay them on a slow connection.
-    center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushNotificationService).listen())))
+    center.#disposables.add(firstList.subscribe(() => center.#disposables.add(get(PushNotificationService).listen())))
     return center
   })
 
   readonly #messages = new BehaviorSubject<Loadable<readonly LocalMessageModel[]>>({ status: 'loading' })
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #load = new DeduplicatedRequest(() => this.#refresh())
   #polls = 0
   /** Polls the inbox after a notification, since the notification arrives before its message. */
@@ -60,7 +60,7 @@ export class MessageCenterUseCase {
     channel: Pick<ChannelProvider, 'addHandler'>,
   ) {
     const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
-    this.#opened.add(
+    this.#disposables.add(
       parts.subscribe(([all, failure, userId]) => {
         const ownMessages = all?.flatMap(message => createMessageFromPushService(message, userId) ?? [])
         const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages
@@ -69,10 +69,10 @@ export class MessageCenterUseCase {
         this.#messages.next(failure ? createLoadFailedState(failure, loaded) : loaded)
       }),
     )
-    this.#opened.add(push.received.subscribe(() => void this.#pollForMessage()))
-    this.#opened.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#pollForMessage() }))
-    this.#opened.add(this.#poller)
-    this.#opened.add(this.#load)
+    this.#disposables.add(push.received.subscribe(() => void this.#pollForMessage()))
+    this.#disposables.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#pollForMessage() }))
+    this.#disposables.add(this.#poller)
+    this.#disposables.add(this.#load)
   }
 
   get messages(): ObservableValue<Loadable<readonly LocalMessageModel[]>> {
@@ -103,7 +103,7 @@ export class MessageCenterUseCase {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #hasUnread(): boolean {
@@ -126,7 +126,7 @@ export class MessageCenterUseCase {
     this.#poller.dispose()
     if (this.#hasUnread) return
     await this.loadMessages()
-    if (this.#hasUnread || this.#opened.isClosed) return
+    if (this.#hasUnread || this.#disposables.isClosed) return
     this.#polls = 0
     this.#poller.start()
   }

@@ -21,19 +21,19 @@ export class SupportChatApiProvider {
   readonly #changes: ReliableApiCallSender
 
   constructor(
-    line: ServerConnectionMonitor,
+    connectionMonitor: ServerConnectionMonitor,
     private readonly token: () => string | undefined,
   ) {
-    this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, line)
-    this.#changes = new ReliableApiCallSender(line)
+    this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, connectionMonitor)
+    this.#changes = new ReliableApiCallSender(connectionMonitor)
   }
 
   readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {
     const { signal } = this.#closed
     const headers = { 'X-API-Key': appBuildTimeSettings.supportChatKey }
-    const ask: ApiCallSender = question =>
-      this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
-    return operation.ifOutcomeUnknown ? this.#changes.send(operation, ask, signal) : ask(operation)
+    const sendOnce: ApiCallSender = apiCall =>
+      this.#client.send({ ...apiCall, headers, accessToken: this.token() }, { signal })
+    return operation.ifOutcomeUnknown ? this.#changes.send(operation, sendOnce, signal) : sendOnce(operation)
   }
 
   dispose(): void {

@@ -15,7 +15,7 @@ import { SupportChatConversation } from './support_chat_conversation'
 import { SupportChatUseCase } from './support_chat_use_case'
 import { hasUnsentChatMessagesPreference, supportChatDraftPreference } from './unsent_messages'
 
-const close = expectNoResourceLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 const hourMs = 3_600_000
 
 beforeEach(() => void vi.useFakeTimers())
@@ -112,7 +112,7 @@ function openChat({
     eventLog: new ChatSocketDebugLog(() => false),
     proxy: { applyStored: async () => {} },
   })
-  close(chat)
+  untilTestEnds(chat)
   void chat.open()
   const connection = () => connections.at(-1) as Connection
   const receive = (...frames: readonly object[]) => {

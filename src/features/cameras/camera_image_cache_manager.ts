@@ -33,7 +33,7 @@ export class CameraImageCacheManager {
     get => new CameraImageCacheManager(get(CamerasBloc), get(PreferenceStore), get(NetworkImageLoader)),
   )
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #loaded = new Set<string>()
   #currentRun = new AbortController()
   #current: readonly CardPictures[] = []
@@ -58,8 +58,8 @@ export class CameraImageCacheManager {
       distinctUntilChanged((a, b) => keysOf(a) === keysOf(b)),
       debounceTime(debounceMs),
     )
-    this.#opened.add(() => this.#currentRun.abort())
-    this.#opened.add(pictureLists.subscribe(pictures => void this.sync(pictures)))
+    this.#disposables.add(() => this.#currentRun.abort())
+    this.#disposables.add(pictureLists.subscribe(pictures => void this.sync(pictures)))
   }
 
   /** Preloads these photos. Stops preloading the photos of the previous call. */
@@ -88,7 +88,7 @@ export class CameraImageCacheManager {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /** Deletes the photos of a device that the user no longer has. */

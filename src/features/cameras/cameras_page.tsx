@@ -74,12 +74,12 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
   usePageVisibleEffect(() => void bloc.refreshIfStale())
   useEffect(() => {
-    const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
-    return () => returns.unsubscribe()
+    const subscription = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
+    return () => subscription.unsubscribe()
   }, [bloc, connectivity])
 
-  const news = useDependency(SharedDevicesPoller)
-  useEffect(() => news.watch(sharingIntervalMs), [news])
+  const sharedDevicesPoller = useDependency(SharedDevicesPoller)
+  useEffect(() => sharedDevicesPoller.watch(sharingIntervalMs), [sharedDevicesPoller])
   useDevicePolling()
   useStartupPrompts(status === 'ready', from)
 
@@ -109,8 +109,8 @@ function CamerasAppBar() {
   const [, setMode] = useStoredPreference(camerasViewMode)
   const { mode, icon } = useViewMode()
   const addDevice = useTrackedAddDevice()
-  const adding = useRef<HTMLButtonElement>(null)
-  const isEntryOver = useObservableValue(useDependency(StartupPromptSequence).isOver)
+  const addButton = useRef<HTMLButtonElement>(null)
+  const areStartupPromptsOver = useObservableValue(useDependency(StartupPromptSequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -132,15 +132,15 @@ function CamerasAppBar() {
       </h1>
       <InboxButton />
       <IconButton
-        ref={adding}
+        ref={addButton}
         icon={Plus}
         aria-label={texts.addDevice}
         onClick={addDevice}
         iconKey="deviceList_add"
         {...getTestIdAttributes('deviceList_add_device')}
       />
-      {isEntryOver && (
-        <OnboardingCoachMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />
+      {areStartupPromptsOver && (
+        <OnboardingCoachMarks segment="home" marks={[{ control: addButton, ...texts.coachmarkHomeAddDevice }]} />
       )}
     </header>
   )
@@ -159,17 +159,20 @@ const isRowOf = (row: CameraListRow, id: string | undefined) => row.kind === 'ca
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useDependency(CamerasBloc)
-  const place = useDependency(CameraListScrollPosition)
+  const scrollPosition = useDependency(CameraListScrollPosition)
   const feedback = useDependency(Feedback)
   const addDevice = useTrackedAddDevice()
   const choices = useDependency(PreferenceStore)
-  const closed = useObservableValue(choices.of(collapsedCameraGroupIds))
+  const collapsedGroupIds = useObservableValue(choices.of(collapsedCameraGroupIds))
   const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useObservableValue(bloc.areGroupsMissing)
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
-  const rows = useMemo(() => createCameraListRows(container, isGrouped, closed), [container, isGrouped, closed])
+  const rows = useMemo(
+    () => createCameraListRows(container, isGrouped, collapsedGroupIds),
+    [container, isGrouped, collapsedGroupIds],
+  )
   const scrollTargetId = useObservableValue(useDependency(DeviceListScrollTarget).deviceId)
   useEffect(() => {
     // Make sure that the device is visible: its group may be collapsed or not selected.
@@ -229,7 +232,7 @@ function Devices({ container }: { container: GroupContainer }) {
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx + deerPx}
-              place={place}
+              place={scrollPosition}
               onOpen={trackOpening}
               onToggle={toggle}
               onImageExpired={refreshStaleList}

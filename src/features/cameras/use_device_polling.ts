@@ -8,9 +8,9 @@ export function useDevicePolling(): void {
   const requests = useDependency(OnDemandUseCase)
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => {
-    const ends = [requests.watch(), activations.watch()]
+    const stopFunctions = [requests.watch(), activations.watch()]
     return () => {
-      for (const end of ends) end()
+      for (const stop of stopFunctions) stop()
     }
   }, [requests, activations])
 }

@@ -49,11 +49,11 @@ export const GalleryDaySection = memo(function GalleryDay(props: GalleryDayProps
   } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
-  const places = items.length + placeholderCount
+  const tileCount = items.length + placeholderCount
   const firstIndex = props.itemsAbove + Math.max(0, from - placeholderCount) + 1
-  const fullRows = Math.floor(places / columns)
-  const drawn = items.slice(Math.max(0, from - placeholderCount), Math.max(0, to - placeholderCount))
-  const free = Array.from({ length: Math.max(0, Math.min(to, placeholderCount) - from) }, (_, index) => index)
+  const fullRows = Math.floor(tileCount / columns)
+  const renderedItems = items.slice(Math.max(0, from - placeholderCount), Math.max(0, to - placeholderCount))
+  const placeholders = Array.from({ length: Math.max(0, Math.min(to, placeholderCount) - from) }, (_, index) => index)
   return (
     <section
       className={styles.day}
@@ -70,17 +70,17 @@ export const GalleryDaySection = memo(function GalleryDay(props: GalleryDayProps
       )}
       <div className={styles.rows}>
         {fullRows > 0 && <div className={styles.frames} style={{ height: fullRows * rowPx }} />}
-        {places % columns > 0 && (
+        {tileCount % columns > 0 && (
           <div
             className={styles.frames}
-            style={{ top: fullRows * rowPx, height: rowPx, width: `${((places % columns) / columns) * 100}%` }}
+            style={{ top: fullRows * rowPx, height: rowPx, width: `${((tileCount % columns) / columns) * 100}%` }}
           />
         )}
         <div className={styles.tiles} style={{ top: (from / columns) * rowPx }}>
-          {free.map(index => (
+          {placeholders.map(index => (
             <div key={index} className={styles.free} />
           ))}
-          {drawn.map((item, at) => (
+          {renderedItems.map((item, at) => (
             <GalleryTile
               key={item.imageGuid}
               item={item}

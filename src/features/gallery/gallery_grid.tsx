@@ -89,15 +89,15 @@ export function GalleryGrid(props: GalleryGridProps) {
 
   const bottomPx = topPx + heightPx
   const missingPx = bottomPx + aheadPx - layout.heightPx
-  const isWanted = heightPx > 0 && missingPx > 0 && paging === 'idle' && lists.source === 'cloud'
-  const wanted = Math.ceil(missingPx / layout.rowPx) * layout.columns
-  const loadMore = useEffectEvent(() => void gallery.loadMore(wanted))
+  const shouldLoadMore = heightPx > 0 && missingPx > 0 && paging === 'idle' && lists.source === 'cloud'
+  const itemCountToLoad = Math.ceil(missingPx / layout.rowPx) * layout.columns
+  const loadMore = useEffectEvent(() => void gallery.loadMore(itemCountToLoad))
   useEffect(() => {
-    if (isWanted) loadMore()
-  }, [isWanted])
+    if (shouldLoadMore) loadMore()
+  }, [shouldLoadMore])
 
-  const isMore = paging === 'loading' || (paging === 'idle' && lists.source === 'cloud')
-  const missing = isMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), maxFramesAhead) : 0
+  const hasMore = paging === 'loading' || (paging === 'idle' && lists.source === 'cloud')
+  const missing = hasMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), maxFramesAhead) : 0
   const framesPx = Math.ceil(missing / layout.columns) * layout.rowPx
   const days = layout.days.filter(
     day => day.topPx < bottomPx + daysAheadPx && day.topPx + day.heightPx > topPx - daysAheadPx,
@@ -204,7 +204,7 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
-function savePlace(gallery: GalleryGridDataSource, layout: GalleryGridLayout, scrollTopPx: number): void {
+function saveScrollPosition(gallery: GalleryGridDataSource, layout: GalleryGridLayout, scrollTopPx: number): void {
   // At the very top, don't save a position. So the grid stays at the top when new media arrive.
   const first =
     scrollTopPx > layout.headerPx ? findGalleryItemAtScrollPosition(layout, scrollTopPx + layout.headerPx) : undefined
@@ -273,17 +273,17 @@ function useScrollPosition(
 
     const scrolled = () => {
       if (list.scrollTop === 0) isScrollingToTop.current = false
-      if (!isScrollingToTop.current) savePlace(gallery, layout, list.scrollTop)
+      if (!isScrollingToTop.current) saveScrollPosition(gallery, layout, list.scrollTop)
     }
-    const takeOver = () => {
+    const onUserScroll = () => {
       isScrollingToTop.current = false
     }
     scrolled()
     list.addEventListener('scroll', scrolled, { passive: true })
-    for (const type of userScrollEvents) list.addEventListener(type, takeOver, { passive: true })
+    for (const type of userScrollEvents) list.addEventListener(type, onUserScroll, { passive: true })
     return () => {
       list.removeEventListener('scroll', scrolled)
-      for (const type of userScrollEvents) list.removeEventListener(type, takeOver)
+      for (const type of userScrollEvents) list.removeEventListener(type, onUserScroll)
     }
   }, [gallery, layout, scroller, isMeasured, follow])
   useLayoutEffect(

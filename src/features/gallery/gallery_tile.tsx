@@ -42,7 +42,7 @@ interface GalleryTileProps {
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
-  const isFilm = isVideo(item)
+  const isVideoItem = isVideo(item)
   const isLarge = mode === 'large'
   const pictures = tilePictures(item, !isLarge)
   const order = Date.parse(item.createdDateTime ?? '') || 0
@@ -76,7 +76,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       <button
         type="button"
         className={styles.open}
-        aria-label={describe(item, isFilm, isNew)}
+        aria-label={describe(item, isVideoItem, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
         {...getTestIdAttributes('gallery_page_media_item_index', { value: String(index) })}
@@ -149,10 +149,14 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
   return [...parts.slice(first), ...parts.slice(0, first)].filter(url => url !== '')
 }
 
-function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
+function describe(item: GalleryItemModel, isVideoItem: boolean, isNew: boolean): string {
   const captureTime = parseCameraLocal(item.createdDateTime)
-  const still = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
-  const kind = isFilm ? galleryTexts.video : isVideoShownAsPhotoSeries(item) ? galleryTexts.videoPreview : still
+  const photoKind = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
+  const kind = isVideoItem
+    ? galleryTexts.video
+    : isVideoShownAsPhotoSeries(item)
+      ? galleryTexts.videoPreview
+      : photoKind
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
   const words = [
     kind,

@@ -21,8 +21,8 @@ export const tabBarItem: TabBarItem = {
   open: get => get(Router).navigate(galleryRoute),
   onTapWhileOpen: get => get(GalleryBloc).backToTop(),
   useDot: () => {
-    const isNews = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
-    return isNews ? texts.newPhotos : undefined
+    const hasDot = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
+    return hasDot ? texts.newPhotos : undefined
   },
   Hint: NewPhotosHint,
 }

@@ -21,9 +21,9 @@ interface TileSizeToggleProps {
 export function TileSizeToggle({ chosen, onChoose, offered = galleryTileSizes }: TileSizeToggleProps) {
   const choose = (wanted: GalleryViewMode, button: HTMLElement) => {
     // If space is tight, only the button of the current size is visible. A tap selects the next size then.
-    const isAlone = wanted === chosen && button.closest('[data-tight]') !== null
+    const isOnlyVisibleButton = wanted === chosen && button.closest('[data-tight]') !== null
     const next = offered[(offered.indexOf(wanted) + 1) % offered.length]
-    onChoose((isAlone && next) || wanted)
+    onChoose((isOnlyVisibleButton && next) || wanted)
   }
   return (
     <fieldset className={styles.sizes} aria-label={galleryTexts.sizeChoice}>

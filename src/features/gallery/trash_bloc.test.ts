@@ -13,7 +13,7 @@ interface Body {
 }
 
 let photos: { imageGuid: string }[]
-let asked: unknown[]
+let changes: unknown[]
 let gate: Promise<void> | undefined
 let failAt: { readonly call: number; readonly status: number } | undefined
 const forget = vi.fn(async () => {})
@@ -21,7 +21,7 @@ const markOutdated = vi.fn()
 
 beforeEach(() => {
   photos = Array.from({ length: 260 }, (_, at) => ({ imageGuid: `photo${at}` }))
-  asked = []
+  changes = []
   gate = undefined
   failAt = undefined
   forget.mockClear()
@@ -35,8 +35,9 @@ beforeEach(() => {
       await gate
       return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
     }
-    asked.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
-    if (failAt?.call === asked.length) return Response.json({ errors: [{ code: 'NotNow' }] }, { status: failAt.status })
+    changes.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
+    if (failAt?.call === changes.length)
+      return Response.json({ errors: [{ code: 'NotNow' }] }, { status: failAt.status })
     const named = new Set(pathname.endsWith('/all') ? [] : body.map(item => item.imageGuid))
     const isGone = (guid: string) => (named.size > 0 ? named.has(guid) : !body.exceptGuids?.includes(guid))
     photos = photos.filter(({ imageGuid }) => !isGone(imageGuid))
@@ -66,7 +67,7 @@ it('restores in batches; if one fails, earlier ones stay restored and the others
   expect([operation.status.value.processed, trash.selection.count, trash.total.value]).toEqual([100, 150, 160])
   failAt = undefined
   await trash.run('restore', new MediaBatchOperation(150))
-  expect(asked).toEqual([100, 100, 100, 50])
+  expect(changes).toEqual([100, 100, 100, 50])
   expect(photos).toHaveLength(10)
   // All loaded photos are restored, but more are on the server.
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
@@ -95,7 +96,7 @@ it('permanently deletes all except some, including photos that aren’t loaded, 
   trash.selection.toggle(kept)
   expect(trash.selection.count).toBe(259)
   await trash.run('remove', new MediaBatchOperation(259))
-  expect(asked).toEqual([[kept.imageGuid]])
+  expect(changes).toEqual([[kept.imageGuid]])
   expect([itemsOf(trash).length, trash.total.value]).toEqual([1, 1])
   expect(forget).toHaveBeenCalledWith(gone.imageUrls[0])
   expect(forget).not.toHaveBeenCalledWith(kept.imageUrls[0])

@@ -58,7 +58,7 @@ export class TrashBloc implements GalleryGridDataSource {
   revealedGuid: string | undefined
   readonly #list: GalleryMediaStore
   readonly #paging = new BehaviorSubject<PagingState>('idle')
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /** Aborted when the list is reloaded, so that responses to earlier requests are ignored. */
   #loading = new AbortController()
   #renewedAt = 0
@@ -72,8 +72,8 @@ export class TrashBloc implements GalleryGridDataSource {
   ) {
     this.#list = new GalleryMediaStore(media.devices)
     this.selection = new GallerySelection(this.#list)
-    this.#opened.add(media.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
-    this.#opened.add(() => this.#loading.abort())
+    this.#disposables.add(media.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
+    this.#disposables.add(() => this.#loading.abort())
   }
 
   get lists() {
@@ -89,7 +89,7 @@ export class TrashBloc implements GalleryGridDataSource {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /**

@@ -24,15 +24,15 @@ export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
   const save = async (names: readonly string[]): Promise<boolean> => {
     const { items } = gallery.selection
     try {
-      const lateWord = { done: texts.tagsAdded(items.length), failed: `${texts.addTagsError}.` }
-      await feedback.whileLoading(tags.addTags(items, names), undefined, lateWord)
+      const lateMessages = { done: texts.tagsAdded(items.length), failed: `${texts.addTagsError}.` }
+      await feedback.whileLoading(tags.addTags(items, names), undefined, lateMessages)
       return true
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return false
       AppLogger.e('Failed to save the tags of the selected photos', error)
       const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }
-      const answers = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
-      return (await feedback.dialog(ConfirmationDialog, { ...question, ...answers })) === true && save(names)
+      const buttons = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
+      return (await feedback.dialog(ConfirmationDialog, { ...question, ...buttons })) === true && save(names)
     }
   }
 

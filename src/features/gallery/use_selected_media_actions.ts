@@ -26,13 +26,13 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const gatekeeper = useDependency(Gatekeeper)
-  const local = useDependency(LocalCamerasUseCase)
+  const localCameras = useDependency(LocalCamerasUseCase)
   const shareMedia = useShareMedia()
   const { selection } = gallery
 
   const addFavorites = async () => {
     const [first] = selection.items
-    const camera = local.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
+    const camera = localCameras.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
     if (first) analytics.track('Gallery_Select Media_Favorite', mediaAnalyticsProperties(first, camera))
     if (selection.count > maxFavorites) {
       feedback.showMessage(texts.galleryFavoritesLimit(maxFavorites))

@@ -31,16 +31,16 @@ export default function FilterPage({ argument, close }: PageProps<GalleryFilterP
   const filters = useDependency(FilterBloc)
   const { filter, preset } = useObservableValue(filters.appliedFilter)
   const analytics = useDependency(AnalyticsUseCase)
-  const offers = useDependency(FilterUseCase)
+  const filterOptions = useDependency(FilterUseCase)
   const tags = useDependency(TagsUseCase)
   const save = useSaveFilter()
   // Saved filters can contain other cameras, so they aren't shown in the gallery of a single camera.
   const hasSaved = useCanSaveFilters() && source !== 'cameraMap' && filters.defaultFilter.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
   useEffect(() => {
-    void offers.refresh()
+    void filterOptions.refresh()
     void tags.load()
-  }, [offers, tags])
+  }, [filterOptions, tags])
 
   const trackBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')

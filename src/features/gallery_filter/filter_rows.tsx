@@ -119,8 +119,8 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
     const onSelectionChanged = (selected: readonly T[]) => {
       shown = selected
     }
-    const boxes = { title: name, options, value: effective, textOf, leadOf, onSelectionChanged }
-    const selected = await feedback.dialog(MultiSelectDialog<T>, boxes, { closesOnOutsideTap: false })
+    const dialogOptions = { title: name, options, value: effective, textOf, leadOf, onSelectionChanged }
+    const selected = await feedback.dialog(MultiSelectDialog<T>, dialogOptions, { closesOnOutsideTap: false })
     if (selected) change(selected)
     else trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen: analyticsOf(shown).chosen })
   }

@@ -108,7 +108,8 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
   const chosen = filter.cameras.map(({ id }) => id)
-  if (!cameras && offered.length === 0) return <Missing name={texts.galleryFilterCamerasTitle} icon={LayoutGrid} />
+  if (!cameras && offered.length === 0)
+    return <MissingFilterOptions name={texts.galleryFilterCamerasTitle} icon={LayoutGrid} />
   return (
     <MultipleChoiceFilter
       row="camera"
@@ -131,7 +132,8 @@ function Groups({ filter, source, onChange }: SectionProps) {
   const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
   const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
-  if (!groups && offered.length === 0) return <Missing name={texts.galleryFilterGroupsTitle} icon={Group} />
+  if (!groups && offered.length === 0)
+    return <MissingFilterOptions name={texts.galleryFilterGroupsTitle} icon={Group} />
   return (
     <MultipleChoiceFilter
       row="group"
@@ -152,9 +154,9 @@ function Groups({ filter, source, onChange }: SectionProps) {
 }
 
 /** Shown instead of a filter whose options are missing. Loads them at once, and again after a tap. */
-function Missing({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
-  const offers = useDependency(FilterUseCase)
-  const [{ status }, load] = useAsyncData(() => offers.refresh())
+function MissingFilterOptions({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
+  const filterOptions = useDependency(FilterUseCase)
+  const [{ status }, load] = useAsyncData(() => filterOptions.refresh())
   const isLoading = status === 'loading'
   return (
     <SettingRow

@@ -45,13 +45,13 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   const analytics = useDependency(AnalyticsUseCase)
   const { startTime, endTime } = filter
   const track = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
-    trackFilterRowInteraction(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
+    trackFilterRowInteraction(analytics, source, 'timeOfDay', ...getTimeStepAnalytics(source, step, how, times))
 
   const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
     const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
     onChange({ ...filter, startTime: isWholeDay ? undefined : start, endTime: isWholeDay ? undefined : end })
   }
-  const ask = async (step: 'Start' | 'End', options: TimeOfDayDialogOptions) => {
+  const askForTime = async (step: 'Start' | 'End', options: TimeOfDayDialogOptions) => {
     const chosen = await feedback.dialog(
       TimeOfDayDialogPicker,
       { ...options, use12HourFormat: shouldUse12HourClock() },
@@ -64,11 +64,11 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   }
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'timeOfDay', '')
-    const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
+    const start = await askForTime('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
     if (!start) return
     track('Start', 'Save', { startTime: start })
     const isTooEarly = (end: Temporal.PlainTime) => Temporal.PlainTime.compare(end, start) < 0
-    const end = await ask('End', {
+    const end = await askForTime('End', {
       title: texts.filterTimeOfDayEnd,
       initialTime: endTime && !isTooEarly(endTime) ? endTime : dayEnd,
       confirmLabel: texts.actionSave,
@@ -107,7 +107,7 @@ type Times = Pick<FilterModel, 'startTime' | 'endTime'>
  * Returns the name of the step and the properties for an analytics event about the filter's time of day. On the heat
  * map, the name also tells whether the user was choosing the start or the end.
  */
-function trackedTimes(
+function getTimeStepAnalytics(
   source: FilterSource,
   step: string,
   how: string,

@@ -21,10 +21,10 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
         Math.max(countChipsThatFit(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)),
       )
     }
-    const resized = new ResizeObserver(measure)
-    for (const each of [box, ...box.children]) resized.observe(each)
+    const observer = new ResizeObserver(measure)
+    for (const each of [box, ...box.children]) observer.observe(each)
     measure()
-    return () => resized.disconnect()
+    return () => observer.disconnect()
   }, [children])
 
   const hidden = children.length - shown

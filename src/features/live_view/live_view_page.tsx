@@ -147,27 +147,27 @@ function useSession(
       filter(pages => page !== undefined && pages.includes(page) && pages.at(-1) !== page),
       take(1),
     )
-    const covering = isCovered.subscribe(() => void leaveNow('back'))
-    return () => covering.unsubscribe()
+    const subscription = isCovered.subscribe(() => void leaveNow('back'))
+    return () => subscription.unsubscribe()
   }, [router, page])
   useEffect(() => {
-    const end = bloc.ended.subscribe(reason => {
+    const subscription = bloc.ended.subscribe(reason => {
       if (reason) closeNow(createLiveViewPageResult(reason, camera, bloc.timer.seconds.value))
     })
-    return () => end.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [bloc, camera])
   useEffect(() => {
-    const hiding = lifeCycle.state.subscribe(state => {
+    const subscription = lifeCycle.state.subscribe(state => {
       if (state !== 'resumed') void leaveNow('otherApp')
     })
-    return () => hiding.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [lifeCycle])
   useEffect(() => {
-    const errors = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
+    const subscription = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
       feedback.showMessage(texts.liveViewZoneSwitchingFailed, { type: 'error' })
       bloc.analytics.turnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
     })
-    return () => errors.unsubscribe()
+    return () => subscription.unsubscribe()
   }, [bloc, zones, feedback])
 }
 
@@ -185,17 +185,19 @@ function useUnfinishedRecording(save: ShowMediaSaveResultFunction): void {
       const messageGone = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
       void saveNow(saving.finally(messageGone), texts.liveViewMessages.recordingSuccess)
     }
-    const cuts = recording.cutShort.subscribe(saveWithLateMessage)
-    const end = bloc.ended.subscribe(reason => reason && recording.isRecording && saveWithLateMessage(recording.stop()))
+    const cutShortSubscription = recording.cutShort.subscribe(saveWithLateMessage)
+    const endSubscription = bloc.ended.subscribe(
+      reason => reason && recording.isRecording && saveWithLateMessage(recording.stop()),
+    )
     const stops = recording.recording.pipe(
       skip(1),
       filter(isOn => !isOn),
     )
-    const reports = stops.subscribe(() => bloc.analytics.capture('Video capture stop'))
+    const stopSubscription = stops.subscribe(() => bloc.analytics.capture('Video capture stop'))
     return () => {
-      cuts.unsubscribe()
-      end.unsubscribe()
-      reports.unsubscribe()
+      cutShortSubscription.unsubscribe()
+      endSubscription.unsubscribe()
+      stopSubscription.unsubscribe()
     }
   }, [bloc, recording, message])
 }

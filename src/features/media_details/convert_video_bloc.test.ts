@@ -5,8 +5,8 @@ import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { ConvertVideoBloc } from './convert_video_bloc'
 
-const own = expectNoResourceLeaks()
-const film = GalleryItemModel.parse({
+const untilTestEnds = expectNoResourceLeaks()
+const video = GalleryItemModel.parse({
   imageGuid: 'a',
   deviceId: 1,
   type: 'CameraVideo',
@@ -16,10 +16,10 @@ const film = GalleryItemModel.parse({
 it('distinguishes a failed download from a video that can’t be converted', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
-  const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
+  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
   const causeOf = async (failure: Error, step: typeof download | typeof convert) => {
     step.mockRejectedValueOnce(failure)
-    await bloc.convert(film)
+    await bloc.convert(video)
     return bloc.conversions.value.get('a')
   }
   const noSignal = new AppFailure('unreachable', 'no signal')
@@ -30,10 +30,10 @@ it('distinguishes a failed download from a video that can’t be converted', asy
 it('converts a video only once, and revokes its URL when it is disposed', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
-  const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
-  const [first, second] = [bloc.convert(film), bloc.convert(film)]
+  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
+  const [first, second] = [bloc.convert(video), bloc.convert(video)]
   expect([await first, await second, convert.mock.calls.length]).toEqual([true, false, 1])
-  const url = bloc.urlOf(film) ?? ''
+  const url = bloc.urlOf(video) ?? ''
   expect(await (await fetch(url)).text()).toBe('new')
   bloc.dispose()
   await expect(fetch(url)).rejects.toThrow()

@@ -76,7 +76,8 @@ export class ConvertVideoBloc {
 
   dispose(): void {
     this.#closed.abort()
-    for (const made of this.#conversions.value.values()) if (made.status === 'converted') URL.revokeObjectURL(made.url)
+    for (const conversion of this.#conversions.value.values())
+      if (conversion.status === 'converted') URL.revokeObjectURL(conversion.url)
   }
 
   #set(guid: string, conversion: Conversion): void {

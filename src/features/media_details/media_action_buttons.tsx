@@ -51,7 +51,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
   const colors = useRef<HTMLButtonElement>(null)
   const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
   // The buttons are disabled while the list comes from the cache: the item may no longer exist on the server.
-  const isKnown = useObservableValue(useDependency(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
+  const isFromServer = useObservableValue(useDependency(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
   const buttons = tools
     .filter(tool => tool !== false)
     .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false, ref }) => (
@@ -63,9 +63,9 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
         aria-pressed={isOn}
         aria-busy={isWorking || undefined}
         data-working={isWorking}
-        disabled={!isKnown || isDisabled}
+        disabled={!isFromServer || isDisabled}
         onClick={() => isWorking || onTap()}
-        {...getTestIdAttributes(key, { label: label })}
+        {...getTestIdAttributes(key, { label })}
       >
         <Icon of={icon} />
         <span className={styles.word}>{label}</span>

@@ -11,7 +11,7 @@ import type { GalleryItemsAndCurrentIndex } from './media_details_bloc'
 const photo = (imageGuid: string, more: object = {}) =>
   GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
 
-const own = expectNoResourceLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 let items: GalleryItemModel[]
 let place: BehaviorSubject<GalleryItemsAndCurrentIndex>
 let hqOutcome: HighQualityMediaRequestOutcome
@@ -34,7 +34,7 @@ beforeEach(() => {
     itemAt: (index: number) => items[index],
     indexOf: (guid: string) => items.findIndex(({ imageGuid }) => imageGuid === guid),
   }
-  actions = own(
+  actions = untilTestEnds(
     new MediaActionsBloc(
       gallery,
       // Reloading the item fails.
@@ -63,12 +63,12 @@ it('shows a request as pending if the server has or may have accepted it, but no
 it('shows new colors only while their photo is on the screen, and the next photo without colors', async () => {
   const colored = { enhancedColorizedImageUrl: 'enhanced.jpg', colorizedImageUrls: ['colored.jpg'] }
   const versions: string[] = []
-  const following = actions.colorization.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))
+  const subscription = actions.colorization.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))
 
   answer = Promise.resolve(colored)
   await actions.recolor(first())
   for (let turn = 0; turn < 3; turn++) await actions.recolor(first())
-  following.unsubscribe()
+  subscription.unsubscribe()
   expect(versions.slice(-4)).toEqual(['a enhanced', 'a colorized', 'a none', 'a enhanced'])
 
   look(1)

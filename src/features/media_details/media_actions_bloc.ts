@@ -48,7 +48,7 @@ export class MediaActionsBloc {
 
   readonly #recolored = new BehaviorSubject<Recolored>({ guid: undefined, version: 'none' })
   readonly #coloring = new BehaviorSubject<ReadonlySet<string>>(new Set())
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly gallery: Pick<GalleryBloc, 'replace' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
@@ -61,7 +61,7 @@ export class MediaActionsBloc {
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     // When the user swipes to another item, show the new item in its original colors.
-    this.#opened.add(
+    this.#disposables.add(
       details.place.subscribe(() => {
         if (this.#shownGuid !== this.#recolored.value.guid) this.#show('none')
       }),
@@ -147,7 +147,7 @@ export class MediaActionsBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #shownGuid(): string | undefined {

@@ -39,10 +39,10 @@ class Gallery implements GalleryBlocUsedByMediaDetails {
   }
 }
 
-const own = expectNoResourceLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 let gallery: Gallery
 const open = (position: number, guid?: string) =>
-  own(new MediaDetailsBloc(gallery, guid === undefined ? { position } : { position, guid }))
+  untilTestEnds(new MediaDetailsBloc(gallery, guid === undefined ? { position } : { position, guid }))
 const shown = ({ place }: MediaDetailsBloc) => place.value.items[place.value.index]?.imageGuid
 
 beforeEach(() => {

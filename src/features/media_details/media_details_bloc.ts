@@ -43,7 +43,7 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #place: BehaviorSubject<GalleryItemsAndCurrentIndex>
   readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
@@ -61,8 +61,8 @@ export class MediaDetailsBloc {
     const index = Math.min(listedAt < 0 ? position : listedAt, Math.max(0, items.length - 1))
     this.#place = new BehaviorSubject<GalleryItemsAndCurrentIndex>({ index, items, hasNext: false })
     this.#guid = items[index]?.imageGuid
-    this.#opened.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
-    this.#opened.add(() => clearTimeout(this.#timer))
+    this.#disposables.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
+    this.#disposables.add(() => clearTimeout(this.#timer))
     this.#afterMove()
   }
 
@@ -106,8 +106,8 @@ export class MediaDetailsBloc {
     if (items !== previous.items || hasNext !== previous.hasNext || index !== previous.index) {
       this.#place.next({ items, hasNext, index })
     }
-    const isWaitingInVain = index === items.length && paging.value === 'idle'
-    if (hasMoved || isWaitingInVain) this.#afterMove()
+    const needsMoreItems = index === items.length && paging.value === 'idle'
+    if (hasMoved || needsMoreItems) this.#afterMove()
     const wasWaiting = previous.items.length > 0 && previous.index === previous.items.length
     if (wasWaiting && paging.value === 'failed') this.events.next('noMore')
   }
@@ -154,6 +154,6 @@ export class MediaDetailsBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

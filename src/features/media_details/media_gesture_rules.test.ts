@@ -20,14 +20,14 @@ describe('getPageChangeAfterDrag', () => {
   })
 })
 
-describe('rubber', () => {
-  it('resists more and more, and never moves by the whole size', () => {
+describe('an element beyond its end', () => {
+  it('resists more and more, and never moves by its whole size', () => {
     expect(getOverscrollOffset(-40, 400)).toBeCloseTo(-20.85, 1)
     expect(getOverscrollOffset(4000, 400)).toBeLessThan(400)
   })
 })
 
-describe('information', () => {
+describe('the information panel', () => {
   const open = getOpenedInformationPanelOffset({ width: 400, height: 800 }, 56)
   const pull = (from: number, to: number, more: { speed?: number; end?: number } = {}) =>
     getInformationPanelOffsetAfterDrag({ from, to, speed: 0, open, end: open, bar: 56, ...more })

@@ -59,21 +59,21 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
-  const loadsWhole = wasCurrent && !isVideo(item)
-  const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, getFullSizePhotoUrl(item, part)) : ''
+  const loadsFullSize = wasCurrent && !isVideo(item)
+  const fullSizeUrl = loadsFullSize ? toFullImageUrl(hasShortUrls, getFullSizePhotoUrl(item, part)) : ''
   const urls = useDependency(ImageObjectUrlCache)
   const smaller = getPreviewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
   const small = useNetworkImage(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
-  const whole = useNetworkImage(wholeUrl, { group, order: 0 }, onExpired)
-  const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, getColorizedPhotoUrl(item, version, part)) : ''
+  const fullSize = useNetworkImage(fullSizeUrl, { group, order: 0 }, onExpired)
+  const coloredUrl = loadsFullSize ? toFullImageUrl(hasShortUrls, getColorizedPhotoUrl(item, version, part)) : ''
   const colored = useNetworkImage(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
 
   const hasSmall = small.status === 'shown'
-  const isFailed = loadsWhole && whole.status === 'failed' && (hasSmall || !hidesFailure)
+  const isFailed = loadsFullSize && fullSize.status === 'failed' && (hasSmall || !hidesFailure)
   const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
   const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
   const hasNoColors = coloredUrl !== '' && colored.status === 'failed'
@@ -91,15 +91,15 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
           onError={small.onBroken}
         />
       )}
-      {loadsWhole && whole.status === 'shown' && (
+      {loadsFullSize && fullSize.status === 'shown' && (
         <img
           className={styles.picture}
-          src={whole.url}
+          src={fullSize.url}
           alt={part > 0 && isVideoShownAsPhotoSeries(item) ? '' : describe(item)}
           decoding="async"
           draggable={false}
           onLoad={measure}
-          onError={whole.onBroken}
+          onError={fullSize.onBroken}
         />
       )}
       {colored.status === 'shown' && (
@@ -114,7 +114,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
           {...getTestIdAttributes('mediaDetails_colored', { value: version })}
         />
       )}
-      {loadsWhole && (whole.status === 'loading' || colored.status === 'loading') && (
+      {loadsFullSize && (fullSize.status === 'loading' || colored.status === 'loading') && (
         <div className={hasSmall ? styles.sharpening : styles.waiting}>
           <CenteredLoadingSpinner />
         </div>

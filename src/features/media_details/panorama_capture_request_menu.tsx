@@ -58,19 +58,19 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const onDemand = useDependency(OnDemandUseCase)
   const requests = useDependency(PhotoOrVideoRequestBloc)
   const router = useRouter()
-  const view = useDependency(PanoramaViewingDirectionState)
+  const viewingDirection = useDependency(PanoramaViewingDirectionState)
   const camera = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)?.find(
     record => record.id === id,
   )
   const isSending = useObservableValue(requests.requestStates).get(id) === 'sending'
-  useObservableValue(view.zone)
+  useObservableValue(viewingDirection.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
   // Hide the menu while the camera accepts no requests for photos. The user can turn them on in the list of cameras.
   if (camera?.onDemandState === 'off') return null
-  const zone = view.zoneOf(item)
+  const zone = viewingDirection.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]
-  const ask = (type: OnDemandType) => {
+  const requestCapture = (type: OnDemandType) => {
     analytics.track('Gallery Media Detail_On Demand_Type', { 'On Demand Option Selected': type })
     if (!camera) return
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
@@ -95,9 +95,9 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
         </Button>
       }
     >
-      {seesAllAround && <MenuItem label={texts.photo360} onChoose={() => ask('photo360')} />}
-      <MenuItem label={texts.photoOfZone(zone)} onChoose={() => ask(photo)} />
-      <MenuItem label={texts.videoOfZone(zone)} onChoose={() => ask(video)} />
+      {seesAllAround && <MenuItem label={texts.photo360} onChoose={() => requestCapture('photo360')} />}
+      <MenuItem label={texts.photoOfZone(zone)} onChoose={() => requestCapture(photo)} />
+      <MenuItem label={texts.videoOfZone(zone)} onChoose={() => requestCapture(video)} />
     </Menu>
   )
 }

@@ -32,8 +32,8 @@ export class PanoramaGestures implements GestureHandlers {
       this.#strip ? [{ element: this.#strip, transform: `translate(${x}px, ${y}px) scale(${scale})` }] : [],
   )
   #strip: HTMLElement | undefined
-  #around: PanoramaViewportAndParts
-  #places: readonly number[] = []
+  #panorama: PanoramaViewportAndParts
+  #partPositions: readonly number[] = []
   #gestureStart: ImageZoomAndPosition = defaultImageZoom
   #pinch: PinchPosition | undefined
   /** Index of the photo that is at the left edge when the panorama opens. Undefined after the first layout. */
@@ -45,13 +45,13 @@ export class PanoramaGestures implements GestureHandlers {
     start: number,
     private readonly largest: number,
   ) {
-    this.#around = { view: { width: 1, height: 1 }, parts, isEndless }
+    this.#panorama = { view: { width: 1, height: 1 }, parts, isEndless }
     this.#start = start
   }
 
   readonly attach = (strip: HTMLElement | null): void => {
     this.#strip = strip ?? undefined
-    this.#places = []
+    this.#partPositions = []
     if (strip) this.#moveTo(this.#motion.at)
   }
 
@@ -60,22 +60,22 @@ export class PanoramaGestures implements GestureHandlers {
    * the view.
    */
   layOut(view: SizeInPixels): number {
-    const previousWidth = getPanoramaPartWidth(this.#around)
+    const previousWidth = getPanoramaPartWidth(this.#panorama)
     const { x, scale } = this.#motion.at
-    this.#around = { ...this.#around, view }
+    this.#panorama = { ...this.#panorama, view }
     const parts = this.#start ?? -x / (previousWidth * scale)
     this.#start = undefined
-    this.#places = []
+    this.#partPositions = []
     this.#moveTo(
-      clampPanoramaPosition({ x: -parts * getPanoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around),
+      clampPanoramaPosition({ x: -parts * getPanoramaPartWidth(this.#panorama), y: 0, scale: 1 }, this.#panorama),
     )
-    return countCopiesToFillView(this.#around)
+    return countCopiesToFillView(this.#panorama)
   }
 
   /** Moves the panorama sideways. `by` is the distance in widths of one photo. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
-    this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#around) * scale, y, scale }, settleMs)
+    this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#panorama) * scale, y, scale }, settleMs)
   }
 
   onDown(): void {
@@ -89,8 +89,8 @@ export class PanoramaGestures implements GestureHandlers {
 
   onDrag(by: TouchPoint): void {
     const wanted = { ...this.#gestureStart, x: this.#gestureStart.x + by.x, y: this.#gestureStart.y + by.y }
-    const inside = clampPanoramaPosition(wanted, this.#around)
-    this.#moveTo({ ...inside, x: inside.x + getOverscrollOffset(wanted.x - inside.x, this.#around.view.width) })
+    const inside = clampPanoramaPosition(wanted, this.#panorama)
+    this.#moveTo({ ...inside, x: inside.x + getOverscrollOffset(wanted.x - inside.x, this.#panorama.view.width) })
   }
 
   onPinchStart(pinch: PinchPosition): void {
@@ -105,7 +105,7 @@ export class PanoramaGestures implements GestureHandlers {
   onRelease(speed: TouchPoint): void {
     const at = this.#motion.at
     const scale = Math.min(Math.max(at.scale, 1), this.largest)
-    const { width, height } = this.#around.view
+    const { width, height } = this.#panorama.view
     const settled =
       scale === at.scale ? at : zoomPanoramaAtPoint(at, this.#pinch ?? { x: width / 2, y: height / 2 }, scale)
     const isThrown = Math.hypot(speed.x, speed.y) > 0.05
@@ -129,10 +129,10 @@ export class PanoramaGestures implements GestureHandlers {
 
   #glideTo(target: ImageZoomAndPosition, durationMs: number): void {
     const from = this.#motion.at
-    const maxDistance = getMaxPanoramaFlingDistance(this.#around, Math.min(from.scale, target.scale))
+    const maxDistance = getMaxPanoramaFlingDistance(this.#panorama, Math.min(from.scale, target.scale))
     const x =
       from.scale === target.scale ? from.x + Math.min(Math.max(target.x - from.x, -maxDistance), maxDistance) : target.x
-    const to = clampPanoramaPosition({ ...target, x }, this.#around)
+    const to = clampPanoramaPosition({ ...target, x }, this.#panorama)
     if (to.x === from.x && to.y === from.y && to.scale === from.scale) return
     this.#positionParts(from.scale === to.scale ? from : to, to)
     this.#motion.glideTo({ ...to }, durationMs)
@@ -140,12 +140,12 @@ export class PanoramaGestures implements GestureHandlers {
 
   /** Positions the parts of the panorama. Updates only the parts whose position has changed. */
   #positionParts(from: ImageZoomAndPosition, to: ImageZoomAndPosition): void {
-    const places = getPanoramaPartPositions(this.#around, from, to)
+    const positions = getPanoramaPartPositions(this.#panorama, from, to)
     const parts = this.#strip?.children ?? []
-    places.forEach((place, index) => {
+    positions.forEach((position, index) => {
       const part = parts[index]
-      if (place !== this.#places[index] && part instanceof HTMLElement) part.style.left = `${place}px`
+      if (position !== this.#partPositions[index] && part instanceof HTMLElement) part.style.left = `${position}px`
     })
-    this.#places = places
+    this.#partPositions = positions
   }
 }

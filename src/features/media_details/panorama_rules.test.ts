@@ -15,18 +15,18 @@ const flat: PanoramaViewportAndParts = { view: { width: 1900, height: 90 }, part
 
 /** Returns the visible parts from left to right. Fails if there is a gap. */
 function seen(
-  around: PanoramaViewportAndParts,
+  panorama: PanoramaViewportAndParts,
   x: number,
   scale: number,
   places: readonly number[],
 ): readonly number[] {
-  const width = getPanoramaPartWidth(around) * scale
+  const width = getPanoramaPartWidth(panorama) * scale
   const visible = places
-    .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))
-    .filter(({ left }) => left < around.view.width && left + width > 0)
+    .map((place, at) => ({ part: at % panorama.parts, left: place * scale + x }))
+    .filter(({ left }) => left < panorama.view.width && left + width > 0)
     .sort((a, b) => a.left - b.left)
   expect(visible[0]?.left).toBeLessThanOrEqual(0)
-  expect((visible.at(-1)?.left ?? 0) + width).toBeGreaterThanOrEqual(around.view.width)
+  expect((visible.at(-1)?.left ?? 0) + width).toBeGreaterThanOrEqual(panorama.view.width)
   return visible.map(({ part }) => part)
 }
 
@@ -34,18 +34,18 @@ it.each([
   ['a phone', full, 1],
   ['a phone, zoomed in', full, 4],
   ['a very low window', flat, 1],
-])('turns endlessly without a gap: %s', (_, around, scale) => {
-  const width = getPanoramaPartWidth(around) * scale
+])('turns endlessly without a gap: %s', (_, panorama, scale) => {
+  const width = getPanoramaPartWidth(panorama) * scale
   for (let turned = -30.25; turned <= 30; turned += 0.5) {
     const at = { x: -turned * width, y: 0, scale }
-    const parts = seen(around, at.x, scale, getPanoramaPartPositions(around, at, at))
+    const parts = seen(panorama, at.x, scale, getPanoramaPartPositions(panorama, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
     // The same positions of the parts must cover the whole view before and after the longest possible fling.
-    const thrown = { ...at, x: at.x - getMaxPanoramaFlingDistance(around, scale) }
-    const places = getPanoramaPartPositions(around, at, thrown)
-    seen(around, at.x, scale, places)
-    seen(around, thrown.x, scale, places)
+    const thrown = { ...at, x: at.x - getMaxPanoramaFlingDistance(panorama, scale) }
+    const places = getPanoramaPartPositions(panorama, at, thrown)
+    seen(panorama, at.x, scale, places)
+    seen(panorama, thrown.x, scale, places)
   }
   expect(countCopiesToFillView(full)).toBe(1)
 })

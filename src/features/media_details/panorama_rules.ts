@@ -14,16 +14,16 @@ export const getPanoramaPartWidth = ({ view }: PanoramaViewportAndParts): number
   view.height * defaultImageAspectRatio
 
 /** The width of the whole panorama on the screen, at the given zoom. */
-const turnWidth = (around: PanoramaViewportAndParts, scale: number): number =>
-  getPanoramaPartWidth(around) * around.parts * scale
+const turnWidth = (panorama: PanoramaViewportAndParts, scale: number): number =>
+  getPanoramaPartWidth(panorama) * panorama.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
 export function clampPanoramaPosition(
   { x, y, scale }: ImageZoomAndPosition,
-  around: PanoramaViewportAndParts,
+  panorama: PanoramaViewportAndParts,
 ): ImageZoomAndPosition {
-  const { view, isEndless } = around
-  const spare = view.width - turnWidth(around, scale)
+  const { view, isEndless } = panorama
+  const spare = view.width - turnWidth(panorama, scale)
   const inside = spare > 0 ? spare / 2 : Math.min(Math.max(x, spare), 0)
   return { x: isEndless ? x : inside, y: Math.min(Math.max(y, view.height * (1 - scale)), 0), scale }
 }
@@ -35,19 +35,19 @@ export function zoomPanoramaAtPoint(zoom: ImageZoomAndPosition, at: TouchPoint, 
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const countCopiesToFillView = (around: PanoramaViewportAndParts): number =>
-  around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
+export const countCopiesToFillView = (panorama: PanoramaViewportAndParts): number =>
+  panorama.isEndless ? Math.max(1, Math.ceil((2 * panorama.view.width) / turnWidth(panorama, 1))) : 1
 
 /**
  * The maximum distance that the panorama glides after a fling. It is limited because the parts are positioned before
  * the animation starts and can't be moved during it.
  */
-export const getMaxPanoramaFlingDistance = (around: PanoramaViewportAndParts, scale: number): number =>
+export const getMaxPanoramaFlingDistance = (panorama: PanoramaViewportAndParts, scale: number): number =>
   Math.max(
     0,
-    turnWidth(around, scale) * countCopiesToFillView(around) -
-      around.view.width -
-      2 * getPanoramaPartWidth(around) * scale,
+    turnWidth(panorama, scale) * countCopiesToFillView(panorama) -
+      panorama.view.width -
+      2 * getPanoramaPartWidth(panorama) * scale,
   )
 
 /**
@@ -55,14 +55,14 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaViewportAndParts, sc
  * are in unzoomed pixels. In a 360° panorama, parts that have left the view on one side are placed on the other side.
  */
 export function getPanoramaPartPositions(
-  around: PanoramaViewportAndParts,
+  panorama: PanoramaViewportAndParts,
   from: ImageZoomAndPosition,
   to: ImageZoomAndPosition,
 ): readonly number[] {
-  const width = getPanoramaPartWidth(around)
-  const count = around.parts * countCopiesToFillView(around)
+  const width = getPanoramaPartWidth(panorama)
+  const count = panorama.parts * countCopiesToFillView(panorama)
   const places = Array.from({ length: count }, (_, part) => part * width)
-  if (!around.isEndless) return places
-  const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale
+  if (!panorama.isEndless) return places
+  const middle = (panorama.view.width / 2 - (from.x + to.x) / 2) / to.scale
   return places.map(place => place + Math.round((middle - place - width / 2) / (count * width)) * count * width)
 }

@@ -32,16 +32,19 @@ interface PanoramaViewProps {
  * panoramas next to it turn with it, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useDependency(PanoramaViewingDirectionState)
+  const viewingDirection = useDependency(PanoramaViewingDirectionState)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
-  const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
+  const scroller = useMemo(
+    () => new PanoramaScroller(count, viewingDirection.partOf(item)),
+    [item.imageGuid, count, viewingDirection],
+  )
   useEffect(() => {
-    const following = isCurrent
-      ? scroller.settled.pipe(skip(1)).subscribe(part => view.look(item, part))
-      : view.zone.subscribe(() => scroller.moveTo(view.partOf(item)))
-    return () => following.unsubscribe()
-  }, [scroller, view, item, isCurrent])
+    const subscription = isCurrent
+      ? scroller.settled.pipe(skip(1)).subscribe(part => viewingDirection.look(item, part))
+      : viewingDirection.zone.subscribe(() => scroller.moveTo(viewingDirection.partOf(item)))
+    return () => subscription.unsubscribe()
+  }, [scroller, viewingDirection, item, isCurrent])
   return scroller
 }
 

@@ -23,14 +23,14 @@ export function PhotoOrVideoRequestProgress({ gestures }: { readonly gestures: M
 function Progress({ item }: { readonly item: GalleryItemModel }) {
   const id = item.device?.physicalDeviceIdentifier ?? ''
   const cameras = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
-  const moment = useObservableValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
-  const step = getPhotoOrVideoRequestStatusLabel(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
+  const localState = useObservableValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
+  const status = getPhotoOrVideoRequestStatusLabel(cameras?.find(camera => camera.id === id)?.onDemandState, localState)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.
-  if (!step || step.tone === 'done') return null
+  if (!status || status.tone === 'done') return null
   return (
     <div className={`${styles.state} ${text.bodyMedium}`}>
-      <OnDemandWidget step={step} />
+      <OnDemandWidget step={status} />
     </div>
   )
 }

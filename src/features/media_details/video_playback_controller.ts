@@ -47,7 +47,7 @@ const initialState: VideoState = {
 
 /** Plays one video. Retries if it can't be loaded, and determines when its controls are visible. */
 export class VideoPlaybackController {
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #state = new BehaviorSubject(initialState)
   readonly #startedAt = performance.now()
   #source = new AbortController()
@@ -107,14 +107,14 @@ export class VideoPlaybackController {
   }
 
   /**
-   * Allows three new attempts to load the video, because the phone is online again. Set `wasDead` if the current
+   * Allows three new attempts to load the video, because the phone is online again. Set `isResponseLost` if the current
    * response was lost. The video is then requested again at once.
    */
-  onBackOnline(wasDead: boolean): void {
+  onBackOnline(isResponseLost: boolean): void {
     const { phase, isStalled, position } = this.#state.value
     if (phase === 'failed' || (phase === 'ready' && !isStalled)) return
     this.#attempts = 0
-    if (!wasDead) return
+    if (!isResponseLost) return
     this.#resumeAt = Math.max(this.#resumeAt, position)
     void this.#open()
   }
@@ -174,7 +174,7 @@ export class VideoPlaybackController {
 
   dispose(): void {
     AppLogger.d(`[PERF][Video] dispose: ${this.#elapsed()}ms, bufferingCount: ${this.#stallCount}`)
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.#source.abort()
     clearTimeout(this.#hideTimer)
     clearTimeout(this.#retryTimer)
@@ -284,7 +284,7 @@ export class VideoPlaybackController {
 
   #on(event: keyof HTMLMediaElementEventMap, listener: () => void): void {
     this.video.addEventListener(event, listener)
-    this.#opened.add(() => this.video.removeEventListener(event, listener))
+    this.#disposables.add(() => this.video.removeEventListener(event, listener))
   }
 
   #elapsed(): number {

@@ -92,18 +92,18 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
  * Whether the video exists on the server. Undefined until the server has responded. If no browser can play the
  * video's format, the app assumes that the video exists, without asking the server.
  */
-function useExists(url: string, isAsked: boolean): boolean | undefined {
+function useExists(url: string, canAskServer: boolean): boolean | undefined {
   const source = useDependency(PlayableVideoUrlProvider)
   const [isThere, setIsThere] = useState<boolean | undefined>(
-    isUnsupportedVideoUrl(url) || (isAsked ? undefined : false),
+    isUnsupportedVideoUrl(url) || (canAskServer ? undefined : false),
   )
   useEffect(() => {
-    if (isUnsupportedVideoUrl(url) || !isAsked) return
+    if (isUnsupportedVideoUrl(url) || !canAskServer) return
     let isOpen = true
     void source.isThere(url).then(result => isOpen && setIsThere(result))
     return () => {
       isOpen = false
     }
-  }, [source, url, isAsked])
+  }, [source, url, canAskServer])
   return isThere
 }

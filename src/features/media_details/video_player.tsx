@@ -26,15 +26,15 @@ interface VideoPlayerProps {
 
 /** The video player. It covers the item's still image and exists only for the current item. */
 export function VideoPlayer({ item, ratio, gestures, onSize }: VideoPlayerProps) {
-  const findAddress = useFindAddress(item)
+  const findUrl = useVideoUrlProvider(item)
   const [playback, setPlayback] = useState<VideoPlaybackController>()
   const attach = useCallback(
     (video: HTMLVideoElement) => {
-      const opened = new VideoPlaybackController(video, findAddress)
+      const opened = new VideoPlaybackController(video, findUrl)
       setPlayback(opened)
       return () => opened.dispose()
     },
-    [findAddress],
+    [findUrl],
   )
   return (
     <>
@@ -104,7 +104,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
 }
 
 /** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
-function useFindAddress(item: GalleryItemModel): VideoUrlProvider {
+function useVideoUrlProvider(item: GalleryItemModel): VideoUrlProvider {
   const source = useDependency(PlayableVideoUrlProvider)
   const conversion = useDependency(ConvertVideoBloc)
   const gallery = useDependency(GalleryBloc)

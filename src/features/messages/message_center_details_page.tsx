@@ -29,7 +29,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const push = useDependency(PushNotificationService)
   const [content, load] = useAsyncData(() => push.loadContent(id))
   const { remove } = useMessageCenterActions()
-  const follow = useMessageLinkOpener()
+  const openLink = useMessageLinkOpener()
 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
@@ -68,7 +68,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
           failedIcon={BellOff}
           onRetry={load}
         >
-          {html => <MessageBody html={html} title={title} onLink={follow} />}
+          {html => <MessageBody html={html} title={title} onLink={openLink} />}
         </LoadableView>
       </div>
     </main>

@@ -152,11 +152,11 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   }
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
-  const wall = Temporal.PlainDateTime.from(time)
-  if (isSingleDayPeriod(type)) return formatShortTimeOfDay(wall, type === 'day')
+  const busiestStart = Temporal.PlainDateTime.from(time)
+  if (isSingleDayPeriod(type)) return formatShortTimeOfDay(busiestStart, type === 'day')
   // In the charts of a month, the labels are only the number of the day, such as "9". So this uses the labels for a
   // quarter, which include the month.
-  return pointLabel(wall, type === 'month' ? 'quarter' : type)
+  return pointLabel(busiestStart, type === 'month' ? 'quarter' : type)
 }
 
 const SunPhase = defineServerEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })

@@ -51,7 +51,7 @@ export class TrackerBloc {
   readonly #tables = new BehaviorSubject<ReadonlySet<PhotoCountChartKind>>(new Set())
   readonly tables: ObservableValue<ReadonlySet<PhotoCountChartKind>> = this.#tables
   readonly #disposables = new DisposableResources()
-  #since = earliestPossibleDeviceSetupDate
+  #firstDay = earliestPossibleDeviceSetupDate
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -81,7 +81,7 @@ export class TrackerBloc {
 
   /** The first day that can have photos. */
   get firstDay(): Temporal.PlainDate {
-    return this.#since
+    return this.#firstDay
   }
 
   async load(): Promise<void> {
@@ -101,7 +101,7 @@ export class TrackerBloc {
       firstDay = firstDay ? getEarlierOfTwoDates(firstDay, day) : day
     }
     if (!firstDay || this.#disposables.isClosed) return
-    this.#since = firstDay
+    this.#firstDay = firstDay
     if (!this.#filter.startDate) this.calendar.setFirstDay(firstDay)
   }
 
@@ -130,7 +130,7 @@ export class TrackerBloc {
   get #dateLimits(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
     const { startDate, endDate } = this.#filter
     return {
-      first: startDate?.toPlainDate() ?? this.#since,
+      first: startDate?.toPlainDate() ?? this.#firstDay,
       last: endDate && getEarlierOfTwoDates(endDate.toPlainDate(), getCurrentPhoneDate()),
     }
   }

@@ -24,8 +24,11 @@ export function ChatMessages() {
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
   // Each time the app looks for an agent, the notice "connecting to an agent" is added to the conversation. Show only
   // the latest notice, and only while the app is still looking.
-  const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
-  const isEarlierSearch = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
+  const latestSearchNotice = isLooking
+    ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent')
+    : undefined
+  const isEarlierSearch = (message: ChatMessageModel) =>
+    message.systemKey === 'connectingToAgent' && message !== latestSearchNotice
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
 
   return (

@@ -63,11 +63,11 @@ function Foot() {
   const state = useObservableValue(chat.handoverState)
   const [isTyping, setIsTyping] = useState(false)
   const foot = useRef<HTMLDivElement>(null)
-  const isLow = useIsLow(foot)
+  const isPageShort = useIsPageShort(foot)
   return (
     <>
       <div ref={foot} />
-      {!(isTyping && isLow) && (
+      {!(isTyping && isPageShort) && (
         <HandoverActionBar
           state={state}
           onTalkToHuman={isOffline ? undefined : () => chat.requestHandover()}
@@ -80,14 +80,14 @@ function Foot() {
 }
 
 /** Whether the page that contains the element is less than `minHeightPx` high. */
-function useIsLow(inside: RefObject<HTMLElement | null>): boolean {
+function useIsPageShort(inside: RefObject<HTMLElement | null>): boolean {
   const [isLow, setIsLow] = useState(false)
   useEffect(() => {
     const page = inside.current?.closest('main')
     if (!page) return
-    const watch = new ResizeObserver(() => setIsLow(page.clientHeight < minHeightPx))
-    watch.observe(page)
-    return () => watch.disconnect()
+    const observer = new ResizeObserver(() => setIsLow(page.clientHeight < minHeightPx))
+    observer.observe(page)
+    return () => observer.disconnect()
   }, [inside])
   return isLow
 }

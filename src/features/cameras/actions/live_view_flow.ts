@@ -187,11 +187,11 @@ export class LiveViewFlow {
     void this.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
-    const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    const pageResult = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     // Allow the user to start another live view while this one is open, for example from a notification of another
     // camera.
     this.#isStarting = false
-    const result = await closed
+    const result = await pageResult
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
     // Live view has changed the camera's remaining minutes, state and battery.

@@ -35,7 +35,7 @@ const OnDemandZoneDialog = createLazyComponent(() => import('./on_demand_zone_di
  */
 export function useLocalPhotoOrVideoRequestState(id: string): LocalPhotoOrVideoRequestState | undefined {
   const onDemand = useDependency(PhotoOrVideoRequestBloc)
-  return useObservableValue(onDemand.requestStates, moments => moments.get(id))
+  return useObservableValue(onDemand.requestStates, states => states.get(id))
 }
 
 /**
@@ -47,7 +47,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const moment = useLocalPhotoOrVideoRequestState(camera.id)
+  const localState = useLocalPhotoOrVideoRequestState(camera.id)
   const zones = getPanoramaCameraPhotoDirections(camera)
   const state = camera.onDemandState
 
@@ -64,9 +64,9 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
     if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
     else if (type) request(type)
   }
-  const isSending = moment === 'sending'
+  const isSending = localState === 'sending'
   const isAwaiting =
-    moment !== undefined || isPhotoOrVideoRequestPending(state) || !isReadyForPhotoOrVideoRequest(state)
+    localState !== undefined || isPhotoOrVideoRequestPending(state) || !isReadyForPhotoOrVideoRequest(state)
   const buttonProps = {
     look: 'outlined',
     icon: Camera,

@@ -104,7 +104,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         ) : (
           <>
             <StatusWidget camera={camera} events={events} />
-            <Line camera={camera} events={events} />
+            <StatusLine camera={camera} events={events} />
           </>
         )}
         {tap && (
@@ -154,20 +154,23 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  * The device's most important information: a request in progress, else a problem, else the last sync. This is a
  * separate component, so that the rest of the card doesn't render again when the text changes with time.
  */
-function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
+function StatusLine({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
-  const step = getPhotoOrVideoRequestStatusLabel(camera.onDemandState, useLocalPhotoOrVideoRequestState(camera.id))
+  const requestStatus = getPhotoOrVideoRequestStatusLabel(
+    camera.onDemandState,
+    useLocalPhotoOrVideoRequestState(camera.id),
+  )
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })
   const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (
-    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
+    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={requestStatus ? undefined : notice?.tone}>
       {isFeeder ? (
         <FeederStatusLine feeder={camera}>{noticeOrSync}</FeederStatusLine>
-      ) : step ? (
-        <OnDemandWidget step={step} />
+      ) : requestStatus ? (
+        <OnDemandWidget step={requestStatus} />
       ) : (
         noticeOrSync
       )}

@@ -22,11 +22,11 @@ export function getExpandedDeviceCardDetails(
   camera: AppCameraModel,
   offered: readonly DeviceCardAction[],
 ): CardDetails | undefined {
-  const isAtWork = !getDeviceActivationNotice(camera)
+  const isInOperation = !getDeviceActivationNotice(camera)
   // Reserve space for weather readings that are still missing, so that the card doesn't grow when they arrive.
   const weather =
-    isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
-  const actions = offered.filter(({ isShownOutOfService }) => isAtWork || isShownOutOfService)
+    isInOperation && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
+  const actions = offered.filter(({ isShownOutOfService }) => isInOperation || isShownOutOfService)
   return weather || actions.length > 0 ? { weather, actions } : undefined
 }
 
@@ -52,7 +52,7 @@ const actionRowPx = 48
  * The minimum width of a weather value or an action at the normal text size. If two don't fit side by side, each gets
  * its own row.
  */
-const narrowestPx = 136
+const minColumnPx = 136
 const gapPx = 8
 const edgePx = 12
 
@@ -65,10 +65,10 @@ export function getDeviceCardDetailsHeightPx(
   textScale: number,
   cardPx: number,
 ): number {
-  const half = (cardPx - 2 * edgePx - gapPx) / 2
-  const inRow = half < narrowestPx * textScale ? 1 : 2
-  const readings = weather ? (readingCount / inRow) * readingRowPx * textScale + gapPx : 0
-  const rows = Math.ceil(actions.length / inRow)
+  const columnPx = (cardPx - 2 * edgePx - gapPx) / 2
+  const columnCount = columnPx < minColumnPx * textScale ? 1 : 2
+  const readings = weather ? (readingCount / columnCount) * readingRowPx * textScale + gapPx : 0
+  const rows = Math.ceil(actions.length / columnCount)
   return readings + (rows > 0 ? rows * (actionRowPx * textScale + gapPx) + gapPx : 0)
 }
 

@@ -41,14 +41,14 @@ export class DeviceCardButtonsAndNoticesBloc {
   )
 
   readonly #version = new BehaviorSubject(0)
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly get: DependencyGetter,
     private readonly additions: readonly DeviceCardButtonOrNotice[],
   ) {
     const changes = merge(...additions.flatMap(addition => addition.changes?.(get) ?? []))
-    this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
+    this.#disposables.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
   }
 
   /**
@@ -60,8 +60,8 @@ export class DeviceCardButtonsAndNoticesBloc {
   }
 
   of(camera: AppCameraModel, context: Omit<DeviceCardState, 'get'>): ButtonsAndNoticesOnDeviceCard {
-    const moment = { get: this.get, ...context }
-    const shown = this.additions.filter(addition => addition.isShown(camera, moment))
+    const state = { get: this.get, ...context }
+    const shown = this.additions.filter(addition => addition.isShown(camera, state))
     const button = shown.find(addition => addition.place === 'button')
     return {
       above: shown.filter((addition): addition is DeviceCardExtraSection => addition.place === 'above'),
@@ -77,6 +77,6 @@ export class DeviceCardButtonsAndNoticesBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

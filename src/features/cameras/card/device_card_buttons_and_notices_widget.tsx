@@ -20,8 +20,8 @@ export function getDeviceCardButtonsAndNoticesHeightPx(
   textScale: number,
   widthPx: number,
 ): number {
-  const strips = [...above, ...below].reduce((sum, { heightPx }) => sum + heightPx(textScale, widthPx), 0)
-  return strips + (button ? buttonPx * textScale + aroundButtonPx : 0)
+  const sectionsPx = [...above, ...below].reduce((sum, { heightPx }) => sum + heightPx(textScale, widthPx), 0)
+  return sectionsPx + (button ? buttonPx * textScale + aroundButtonPx : 0)
 }
 
 interface StripProps {

@@ -4,7 +4,7 @@ import { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { getFeederStatus } from './feeder_status_line'
 
 const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })
-const stepWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
+const statusWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
   getFeederStatus(
     { ...feeder, feederDeviceState: 'connected', ...more },
     { events, calibration: undefined, isAsked: false },
@@ -14,12 +14,12 @@ it('shows each problem that a feeder can report, even before its first calibrati
   const reports = ChangedEvent.members.filter(event => event.startsWith('feeder') || event === 'emptyFeedLevel')
   expect(reports).toHaveLength(8)
   for (const event of reports) {
-    expect(stepWith([event])?.kind, event).toBe('problem')
-    expect(stepWith([event], { isCalibrated: false, hasSubscription: true })?.kind, event).toBe('problem')
+    expect(statusWith([event])?.kind, event).toBe('problem')
+    expect(statusWith([event], { isCalibrated: false, hasSubscription: true })?.kind, event).toBe('problem')
   }
 })
 
 it('shows the current activity before problems, and ignores an empty hopper that was refilled', () => {
-  expect(stepWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.kind).toBe('atIt')
-  expect(stepWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
+  expect(statusWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.kind).toBe('atIt')
+  expect(statusWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
 })

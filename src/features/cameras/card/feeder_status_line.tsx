@@ -84,10 +84,16 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])
 
-  const step = getFeederStatus(feeder, { events, calibration, isAsked })
-  if (!step) return children
-  if (step.kind === 'todo') return step.text
-  const sign =
-    step.kind === 'atIt' ? <Spinner size={14} isImmediate /> : step.kind === 'waiting' && <Icon of={Clock} size={16} />
-  return <OnDemandWidget step={{ sign, text: step.text, ...(step.kind === 'problem' && { tone: 'problem' }) }} />
+  const status = getFeederStatus(feeder, { events, calibration, isAsked })
+  if (!status) return children
+  if (status.kind === 'todo') return status.text
+  const icon =
+    status.kind === 'atIt' ? (
+      <Spinner size={14} isImmediate />
+    ) : (
+      status.kind === 'waiting' && <Icon of={Clock} size={16} />
+    )
+  return (
+    <OnDemandWidget step={{ sign: icon, text: status.text, ...(status.kind === 'problem' && { tone: 'problem' }) }} />
+  )
 }

@@ -32,7 +32,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
   const previous = usePreviousPath(paths[0])
   const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || previous
-  const turn = useElapsedSlideshowSeconds(paths.length)
+  const elapsedSeconds = useElapsedSlideshowSeconds(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
     return (
@@ -42,7 +42,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
         {type === 'camera' && camera.imagePaths && (
           <>
             <Icon of={ImageOff} size={32} />
-            <span>{hasTaken(camera) ? texts.noPhotos : texts.noPhotoYet}</span>
+            <span>{hasMediaOnCard(camera) ? texts.noPhotos : texts.noPhotoYet}</span>
             {isOpen && canRequestPhotos(camera) && isReadyForPhotoOrVideoRequest(camera.onDemandState) && (
               <span>{texts.firstPhoto}</span>
             )}
@@ -64,7 +64,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
         </span>
       )}
       {paths.map((path, index) => (
-        <span key={path} className={styles.part} hidden={index !== turn % paths.length}>
+        <span key={path} className={styles.part} hidden={index !== elapsedSeconds % paths.length}>
           <MockableImageWidget
             source={path}
             alt={texts.latestPhoto(camera.name)}
@@ -81,7 +81,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
 }
 
 /** Whether there are photos or videos on the camera's memory card, even if the gallery has none of them. */
-const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
+const hasMediaOnCard = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
 
 const withoutSignature = (path: string | undefined) => path?.split('?')[0]
 

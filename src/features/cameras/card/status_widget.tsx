@@ -45,9 +45,9 @@ interface DeviceProps {
 
 function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   const value = camera.externalBatteryLevel && externalBatteryTexts[camera.externalBatteryLevel]
-  const says = value ? texts.externalBattery(value) : texts.externalBatteryPending
+  const label = value ? texts.externalBattery(value) : texts.externalBatteryPending
   return (
-    <DeviceStatusIconFrame mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
+    <DeviceStatusIconFrame mark={{ 'aria-label': label }} state={value ? undefined : 'unknown'}>
       <Icon of={value ? Aux100 : AuxPending} size={20} />
       {value}
     </DeviceStatusIconFrame>
@@ -55,10 +55,10 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
 }
 
 function Storage({ camera, events }: DeviceProps) {
-  const { value, icon, state, label: says } = getDeviceStorageIconAndText(camera, events)
+  const { value, icon, state, label: iconLabel } = getDeviceStorageIconAndText(camera, events)
   return (
     <DeviceStatusIconFrame
-      mark={getTestIdAttributes('deviceList_storage', { device: camera.name, value, label: says })}
+      mark={getTestIdAttributes('deviceList_storage', { device: camera.name, value, label: iconLabel })}
       state={state === 'full' ? 'low' : state}
     >
       <Icon of={icon} size={20} />

@@ -71,20 +71,20 @@ export function CameraList(props: CameraListProps) {
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
   const openedByUser = useObservableValue(choices.of(expandedDeviceCardsPreference))
-  const isFolded = useObservableValue(
+  const isDefaultCardCollapsed = useObservableValue(
     choices.of(collapsedDeviceCardsPreference),
     ids => openId === undefined || ids.includes(openId),
   )
   const opened = useMemo(
-    () => (isFolded || !openId ? openedByUser : [...openedByUser, openId]),
-    [openedByUser, isFolded, openId],
+    () => (isDefaultCardCollapsed || !openId ? openedByUser : [...openedByUser, openId]),
+    [openedByUser, isDefaultCardCollapsed, openId],
   )
   const events = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice)
   const additions = useDependency(DeviceCardButtonsAndNoticesBloc)
   const additionsVersion = useObservableValue(additions.version)
   const list = useRef<HTMLDivElement>(null)
-  const sort = useCameraListReordering({ ...props, topPx, list, groupPx: groupPx * textScale })
-  const { rows, draggedKey, extraSpacePx, sorting } = sort
+  const reordering = useCameraListReordering({ ...props, topPx, list, groupPx: groupPx * textScale })
+  const { rows, draggedKey, extraSpacePx, sorting } = reordering
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
   // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `additions.of` depends on the version
@@ -167,8 +167,8 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
-  const inSight = useDependency(DeviceListScrollTarget)
-  const scrollTargetId = useObservableValue(inSight.deviceId)
+  const scrollTarget = useDependency(DeviceListScrollTarget)
+  const scrollTargetId = useObservableValue(scrollTarget.deviceId)
   const [newId, setNewId] = useState<string>()
   // Runs after each render, not only when a value changes: after the first render, the virtualizer has no scroll
   // element yet, so the list can't scroll.
@@ -181,7 +181,7 @@ export function CameraList(props: CameraListProps) {
     choices.change(expandedDeviceCardsPreference, ids =>
       ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId],
     )
-    inSight.scrollTo(undefined)
+    scrollTarget.scrollTo(undefined)
   })
   useEffect(
     () => () => {
@@ -195,12 +195,12 @@ export function CameraList(props: CameraListProps) {
     virtualizer.getVirtualItems(),
     ({ key, start, end }) => key === draggedKey || (end > topOffset && start < topOffset + height),
   )
-  sort.rowPositions.current = index => {
+  reordering.rowPositions.current = index => {
     const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
     return { key: rows[index]?.key ?? '', start: start - topPx, size }
   }
 
-  const landing = sorting && getListItemDropBounds(sorting)
+  const dropBounds = sorting && getListItemDropBounds(sorting)
   return (
     <div
       ref={list}
@@ -208,13 +208,15 @@ export function CameraList(props: CameraListProps) {
       style={{ height: virtualizer.getTotalSize() }}
       data-sorting={sorting !== undefined}
     >
-      <ScreenReaderMessage text={sort.announcement} />
-      {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
+      <ScreenReaderMessage text={reordering.announcement} />
+      {dropBounds && (
+        <div className={styles.landing} style={{ top: dropBounds.start, height: dropBounds.size - gapPx }} />
+      )}
       {items.map(({ index, key, start, size }) => {
         const row = rows[index]
         const shift = sorting && row ? getListItemShiftPx(sorting, row.key) : 0
         const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
-        const openMoveMenu = row && sort.getMoveAction(row)
+        const openMoveMenu = row && reordering.getMoveAction(row)
         const isNew = (row?.kind === 'camera' && row.camera.id === newId) || undefined
         return (
           row && (

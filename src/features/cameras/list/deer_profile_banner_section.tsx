@@ -17,10 +17,10 @@ export function DeerProfileBannerSection({ onHeight }: { readonly onHeight: (px:
   useLayoutEffect(() => {
     const element = entry.current
     if (!element) return onHeight(0)
-    const watch = new ResizeObserver(() => onHeight(element.offsetHeight))
-    watch.observe(element)
+    const observer = new ResizeObserver(() => onHeight(element.offsetHeight))
+    observer.observe(element)
     onHeight(element.offsetHeight)
-    return () => watch.disconnect()
+    return () => observer.disconnect()
   }, [onHeight, hasProfiles])
   if (!hasProfiles) return null
   return (

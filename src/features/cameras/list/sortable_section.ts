@@ -27,7 +27,7 @@ export function findSortableSectionContainingRow(
   const row = rows[at]
   if (!row) return undefined
   if (row.kind === 'group') {
-    const groups = rows.filter(each => each.kind === 'group' && isReal(each.group))
+    const groups = rows.filter(each => each.kind === 'group' && isCreatedByUser(each.group))
     return groups.includes(row) ? { rows: groups, firstIndex: 0 } : undefined
   }
   const headerAt = rows.findLastIndex((each, index) => index < at && each.kind === 'group')
@@ -36,7 +36,7 @@ export function findSortableSectionContainingRow(
   const next = rows.findIndex((each, index) => index > at && each.kind === 'group')
   const members = rows.slice(firstIndex, next < 0 ? undefined : next)
   if (header?.kind !== 'group') return { rows: members, firstIndex }
-  return isReal(header.group) ? { rows: members, firstIndex, group: header.group } : undefined
+  return isCreatedByUser(header.group) ? { rows: members, firstIndex, group: header.group } : undefined
 }
 
-const isReal = ({ id }: CameraGroupModel): boolean => id >= 0
+const isCreatedByUser = ({ id }: CameraGroupModel): boolean => id >= 0

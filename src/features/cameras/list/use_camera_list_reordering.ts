@@ -43,8 +43,8 @@ interface CameraSorting extends Pick<DraggedRow, 'rows' | 'extraSpacePx'> {
   readonly announcement: string
 }
 
-const noRoom = { above: 0, below: 0 }
-const nowhere = (_index: number): ListItemBounds => ({ key: '', start: 0, size: 0 })
+const noExtraSpace = { above: 0, below: 0 }
+const noPosition = (_index: number): ListItemBounds => ({ key: '', start: 0, size: 0 })
 
 /**
  * Sorts devices and groups by dragging after a long press. During a drag the rows stay the same, even if a response
@@ -54,9 +54,9 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
   const order = useDependency(DeviceSortOrderBloc)
   const feedback = useDependency(Feedback)
-  const rowPositions = useRef(nowhere)
+  const rowPositions = useRef(noPosition)
   const [dragged, setDragged] = useState<DraggedRow>()
-  const [announcement, setSaid] = useState('')
+  const [announcement, setAnnouncement] = useState('')
   const movedByMenu = useRef<string>(undefined)
   /** The row that was just dropped. `y` is the position of a dropped group on the screen. */
   const dropped = useRef<{ readonly key: string; readonly y?: number }>(undefined)
@@ -76,7 +76,7 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
     else void order.setOrderCameras(from, to, flatViews[layout])
   }
 
-  const liftGroup = (key: string, headers: readonly CameraListRow[]) => {
+  const startGroupDrag = (key: string, headers: readonly CameraListRow[]) => {
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {}
     const at = headers.findIndex(row => row.key === key)
     const y = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
@@ -94,15 +94,15 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
     getMovableEntries: key => {
       const section = canMove(key)
       if (!section || section.rows.length < 2) return undefined
-      if (section.rows[0]?.kind === 'group') return liftGroup(key, section.rows)
-      setDragged({ key, rows, extraSpacePx: noRoom })
+      if (section.rows[0]?.kind === 'group') return startGroupDrag(key, section.rows)
+      setDragged({ key, rows, extraSpacePx: noExtraSpace })
       return section.rows.map((_, index) => rowPositions.current(section.firstIndex + index))
     },
     onMoved: ({ key, before }) => move(key, before),
     onEnd: moved => {
       const held = list.current?.querySelector('[data-held]')
       const top = scroller.current?.getBoundingClientRect().top ?? 0
-      if (held && dragged && dragged.rows !== rows && dragged.extraSpacePx !== noRoom)
+      if (held && dragged && dragged.rows !== rows && dragged.extraSpacePx !== noExtraSpace)
         dropped.current = { key: dragged.key, y: held.getBoundingClientRect().top - top }
       else if (moved) dropped.current = { key: moved.key }
       setDragged(undefined)
@@ -148,12 +148,12 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
       if (place === undefined) return
       move(row.key, section.rows[place > at ? place + 1 : place]?.key)
       movedByMenu.current = row.key
-      setSaid(texts.place(getCameraListRowTitle(row), place + 1, section.rows.length))
+      setAnnouncement(texts.place(getCameraListRowTitle(row), place + 1, section.rows.length))
     }
   }
   return {
     rows: dragged?.rows ?? rows,
-    extraSpacePx: dragged?.extraSpacePx ?? noRoom,
+    extraSpacePx: dragged?.extraSpacePx ?? noExtraSpace,
     draggedKey: dragged?.key,
     sorting,
     rowPositions,

@@ -1,7 +1,7 @@
 import type { Key } from 'react'
 import { useEffect, useReducer, useRef } from 'react'
 
-const mostAtOnce = 1
+const newItemsPerFrame = 1
 
 /**
  * Renders a list step by step: the visible items at once, and one more with each frame. Rendering many items in one
@@ -13,7 +13,7 @@ export function useGradualRendering<Item extends { readonly key: Key }>(
 ): readonly Item[] {
   const rendered = useRef<ReadonlySet<Key>>(new Set())
   const [, renderMore] = useReducer((frames: number) => frames + 1, 0)
-  let remaining = mostAtOnce
+  let remaining = newItemsPerFrame
   const shown = items.filter(item => rendered.current.has(item.key) || isSeen(item) || remaining-- > 0)
   useEffect(() => {
     rendered.current = new Set(shown.map(({ key }) => key))

@@ -28,7 +28,7 @@ import { lowRemainingPhotosTexts as texts } from './low_remaining_photos_texts'
 export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
   const lowPhotos = useDependency(LowRemainingPhotosUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const local = useDependency(LocalCamerasUseCase)
+  const localCameras = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const purchases = useDependency(PurchaseProcessor)
   const [low, setLow] = useState(argument)
@@ -47,7 +47,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   }
   useBackHandler(true, () => void showNext())
 
-  const camera = local.cameras.find(low.physicalDeviceIdentifier)
+  const camera = localCameras.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
   const nextPlan = useNextPlan(canUpgrade ? camera : undefined)
   const upgrade = async (planCard?: PlanCardModel) => {
@@ -62,9 +62,9 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   }
 
   const model = camera?.model
-  const note =
+  const storageHint =
     model !== undefined && hasInternalStorage(model) ? texts.photoLimitNote.internal : texts.photoLimitNote.sdCard
-  const ends = formatRegionalDate(low.expirationUnixDatetime * 1000, '/', 'number')
+  const renewalDate = formatRegionalDate(low.expirationUnixDatetime * 1000, '/', 'number')
   return (
     <PageFrame
       title={texts.photoLimitTitle}
@@ -91,7 +91,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       <PlaceholderWidget
         image={ImageDown}
         title={texts.photoLimitMessage(low.leftAmount, low.cameraName)}
-        message={`${texts.photoLimitUntil(ends)} ${note}`}
+        message={`${texts.photoLimitUntil(renewalDate)} ${storageHint}`}
         ignoreConnectivity
       />
     </PageFrame>

@@ -87,7 +87,7 @@ it('loads the prompts of all features in their common order', async () => {
   expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
 
-it('opens one thing a day that can wait', async () => {
+it('shows news or a question at most once a day', async () => {
   const { opened, closes, prompt, begin } = open()
   const prompts = [prompt('card is full'), prompt('news', 0, 'news'), prompt('question', 0, 'question')]
   const openAll = async () => {

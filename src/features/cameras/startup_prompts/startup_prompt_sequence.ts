@@ -27,7 +27,7 @@ const followsWithinMs = 100
  * one a day.
  */
 const lastNewsDay = definePreferenceForAllUsers('last_news_day', z.string(), '')
-const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
+const isNewsOrQuestion = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
  * Opens pages and dialogs after the app has started, such as warnings and news. First, the prompts check at the same
@@ -45,9 +45,9 @@ export class StartupPromptSequence {
   })
 
   readonly #isOver = new BehaviorSubject(false)
-  readonly #quiet: Pick<CameraListTouchMonitor, 'whenIdle'>
+  readonly #touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>
   readonly #choices: PreferenceStore
-  readonly #arrival: AppOpenedByLinkFlag
+  readonly #openedByLink: AppOpenedByLinkFlag
   #hasBegun = false
 
   constructor(
@@ -55,9 +55,9 @@ export class StartupPromptSequence {
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
-    this.#quiet = get(CameraListTouchMonitor)
+    this.#touchMonitor = get(CameraListTouchMonitor)
     this.#choices = get(PreferenceStore)
-    this.#arrival = get(AppOpenedByLinkFlag)
+    this.#openedByLink = get(AppOpenedByLinkFlag)
   }
 
   /** Whether the sequence has ended, so that other dialogs may open by themselves. */
@@ -82,26 +82,26 @@ export class StartupPromptSequence {
     for (const { prompt, whenKnown } of found) {
       const open = await whenKnown
       // Open nothing more if the user has followed a link: they want to see its target.
-      if (this.#arrival.hasOpenedApp) break
+      if (this.#openedByLink.hasOpenedApp) break
       if (!open || !this.#isDue(prompt)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs
-      if (!(await this.#quiet.whenIdle(isFollowing ? 0 : undefined))) return
-      if (this.#arrival.hasOpenedApp) break
-      if (canWait(prompt)) this.#choices.set(lastNewsDay, today())
+      if (!(await this.#touchMonitor.whenIdle(isFollowing ? 0 : undefined))) return
+      if (this.#openedByLink.hasOpenedApp) break
+      if (isNewsOrQuestion(prompt)) this.#choices.set(lastNewsDay, today())
       await open().catch(logFailure)
       closedAt = performance.now()
     }
-    if (this.#arrival.hasOpenedApp) {
+    if (this.#openedByLink.hasOpenedApp) {
       // Wait until the user has seen the link's target and is back at the list.
-      await this.#arrival.whenTargetOpened
-      if (!(await this.#quiet.whenIdle())) return
+      await this.#openedByLink.whenTargetOpened
+      if (!(await this.#touchMonitor.whenIdle())) return
     }
     this.#isOver.next(true)
     await this.onOver().catch(logFailure)
   }
 
   #isDue(prompt: StartupPrompt): boolean {
-    return !canWait(prompt) || this.#choices.of(lastNewsDay).value !== today()
+    return !isNewsOrQuestion(prompt) || this.#choices.of(lastNewsDay).value !== today()
   }
 }
 

@@ -77,7 +77,7 @@ export class CameraSdIssueController {
 
   #findNew(events: StatusEventsByDeviceId): readonly string[] {
     const affected = [...events]
-      .filter(([, active]) => storageProblemStatusEvents.some(trouble => active.includes(trouble)))
+      .filter(([, active]) => storageProblemStatusEvents.some(event => active.includes(event)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
     return affected.filter(id => !this.#shown.has(id))

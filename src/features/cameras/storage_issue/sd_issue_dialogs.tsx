@@ -52,7 +52,7 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
   const events = useActiveStatusEvents(camera.id)
-  const wasErased = state === 'unclear' && !storageProblemStatusEvents.some(trouble => events.includes(trouble))
+  const wasErased = state === 'unclear' && !storageProblemStatusEvents.some(event => events.includes(event))
   useEffect(() => {
     if (wasErased) close()
   }, [wasErased, close])

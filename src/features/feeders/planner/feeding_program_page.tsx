@@ -115,7 +115,7 @@ function Name({ program, feeder }: NameProps) {
     const isSaved = await bloc.renameProgram(program, newName)
     if (saving.current === newName) saving.current = undefined
     // After a failure, the typed name stays in the field for a retry.
-    if (isSaved) setTyped(now => (now?.trim() === newName ? undefined : now))
+    if (isSaved) setTyped(current => (current?.trim() === newName ? undefined : current))
   }
   usePageLeaveGuard(() => {
     // Don't wait for the request, since a slow connection would keep the page from closing.

@@ -154,7 +154,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
         />
         <Duration
           seconds={time.seconds}
-          onChange={change => setTime(now => ({ ...now, seconds: change(now.seconds) }))}
+          onChange={change => setTime(current => ({ ...current, seconds: change(current.seconds) }))}
         />
         <Part title={texts.howFast}>
           <div className={styles.choices}>
@@ -273,8 +273,8 @@ interface DurationProps {
 const { min, max } = feedingDurationRangeSeconds
 
 function Duration({ seconds, onChange }: DurationProps) {
-  const shorter = useHoldToRepeat(() => onChange(now => Math.max(min, now - 1)))
-  const longer = useHoldToRepeat(() => onChange(now => Math.min(max, now + 1)))
+  const shorter = useHoldToRepeat(() => onChange(current => Math.max(min, current - 1)))
+  const longer = useHoldToRepeat(() => onChange(current => Math.min(max, current + 1)))
   // Uses `aria-disabled` instead of `disabled`: a button that gets disabled during a long press wouldn't receive the
   // event that ends the press.
   const step = (label: string, isAtEnd: boolean) =>

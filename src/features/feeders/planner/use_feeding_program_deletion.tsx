@@ -26,10 +26,10 @@ export function useFeedingProgramDeletion(feeder: AppCameraModel): (program: Fee
     track('Delete Program')
     if (choices.of(confirmsDeletion).value) {
       track('Delete Program_PopUp')
-      const answer = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
-      track(answer ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
-      if (!answer) return false
-      if (answer === 'andDontAskAgain') {
+      const choice = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
+      track(choice ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
+      if (!choice) return false
+      if (choice === 'andDontAskAgain') {
         track('Delete Program_PopUp_Don’t show again')
         choices.set(confirmsDeletion, false)
       }
@@ -38,9 +38,9 @@ export function useFeedingProgramDeletion(feeder: AppCameraModel): (program: Fee
   }
 }
 
-type Answer = 'delete' | 'andDontAskAgain'
+type DeletionChoice = 'delete' | 'andDontAskAgain'
 
-function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ readonly name: string }, Answer>) {
+function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ readonly name: string }, DeletionChoice>) {
   const [isChecked, setIsChecked] = useState(false)
   const { title, message, dontAskAgain } = texts.deletion
   return (

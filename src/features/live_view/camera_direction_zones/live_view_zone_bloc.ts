@@ -42,14 +42,14 @@ export class LiveViewZoneBloc {
   readonly #state = new BehaviorSubject<ZoneState>({ isEnabled: true, progress: 0, activeZoneIndex: 0 })
   readonly #selected = new BehaviorSubject(0)
   readonly #errors = new Subject<void>()
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /**
    * Whether the app has requested a turn that the camera hasn't confirmed yet. Until then, the state that the camera
    * reports is outdated, so it's ignored.
    */
   #isRequesting = false
-  #progress: ReturnType<typeof setInterval> | undefined
-  #arrival: ReturnType<typeof setTimeout> | undefined
+  #progressTimer: ReturnType<typeof setInterval> | undefined
+  #arrivalTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly camera: AppCameraModel,
@@ -58,7 +58,7 @@ export class LiveViewZoneBloc {
     private readonly poller: LiveViewStatePoller,
     private readonly analytics: LiveViewAnalyticsUseCase,
   ) {
-    this.#opened.add(poller.state.subscribe(state => this.#onState(state)))
+    this.#disposables.add(poller.state.subscribe(state => this.#onState(state)))
   }
 
   get zoneState(): ObservableValue<ZoneState> {
@@ -86,7 +86,7 @@ export class LiveViewZoneBloc {
   /** Turns the camera to another of its fixed directions. Never rejects: `rotationErrors` reports errors. */
   async switchZone(index: number): Promise<void> {
     const { isEnabled, activeZoneIndex: previous } = this.#state.value
-    if (!isEnabled || index === previous || this.#opened.isClosed) return
+    if (!isEnabled || index === previous || this.#disposables.isClosed) return
     this.#selected.next(index)
     this.#state.next({ isEnabled: false, progress: 0, activeZoneIndex: index })
     this.poller.setPace('turning')
@@ -97,7 +97,7 @@ export class LiveViewZoneBloc {
     } catch (error) {
       AppLogger.d(`LiveView: failed to turn the camera: ${error}`)
       this.#isRequesting = false
-      clearInterval(this.#progress)
+      clearInterval(this.#progressTimer)
       this.poller.setPace('usual')
       this.#reportError(previous)
       this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: previous })
@@ -115,13 +115,14 @@ export class LiveViewZoneBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
-    clearInterval(this.#progress)
-    clearTimeout(this.#arrival)
+    this.#disposables.dispose()
+    clearInterval(this.#progressTimer)
+    clearTimeout(this.#arrivalTimer)
   }
 
   #onState(state: LiveViewStateModel | undefined): void {
-    if (state?.rotationState && !this.#isRequesting && !this.#opened.isClosed) this.#applyRotation(state.rotationState)
+    if (state?.rotationState && !this.#isRequesting && !this.#disposables.isClosed)
+      this.#applyRotation(state.rotationState)
   }
 
   #applyRotation({ currentZone, rotationState: target }: RotationStateModel): void {
@@ -151,20 +152,20 @@ export class LiveViewZoneBloc {
   }
 
   #finishTurn(index: number): void {
-    clearInterval(this.#progress)
-    clearTimeout(this.#arrival)
+    clearInterval(this.#progressTimer)
+    clearTimeout(this.#arrivalTimer)
     this.poller.setPace('usual')
     this.#state.next({ isEnabled: false, progress: 1, activeZoneIndex: index })
-    this.#arrival = setTimeout(() => {
+    this.#arrivalTimer = setTimeout(() => {
       this.#state.next({ isEnabled: true, progress: 0, activeZoneIndex: index })
       if (this.#selected.value !== index) void this.switchZone(this.#selected.value)
     }, arrivedMs)
   }
 
   #estimateProgress(): void {
-    clearInterval(this.#progress)
+    clearInterval(this.#progressTimer)
     const startedAt = performance.now()
-    this.#progress = setInterval(() => {
+    this.#progressTimer = setInterval(() => {
       const state = this.#state.value
       const progress = estimateCameraRotationProgress(performance.now() - startedAt)
       if (!state.isEnabled && progress > state.progress) this.#state.next({ ...state, progress })

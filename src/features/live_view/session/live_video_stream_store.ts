@@ -9,12 +9,12 @@ interface PictureState {
   readonly ratio: number
 }
 
-const nothingYet: PictureState = { isRendering: false, ratio: defaultLiveVideoAspectRatio }
+const initialState: PictureState = { isRendering: false, ratio: defaultLiveVideoAspectRatio }
 
 /** The camera's stream, and whether its picture is visible. */
 export class LiveVideoStreamStore {
   readonly #stream = new BehaviorSubject<MediaStream | undefined>(undefined)
-  readonly #state = new BehaviorSubject(nothingYet)
+  readonly #state = new BehaviorSubject(initialState)
 
   get stream(): ObservableValue<MediaStream | undefined> {
     return this.#stream

@@ -94,8 +94,8 @@ export class LiveViewBloc {
   readonly #connectionState = new BehaviorSubject<LiveViewRtcConnectionState>('close')
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)
   readonly #ended = new BehaviorSubject<LiveViewEndReason | undefined>(undefined)
-  readonly #opened = new DisposableResources()
-  readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
+  readonly #disposables = new DisposableResources()
+  readonly #stateMachine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
   readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
   readonly #renderingTimeout: LiveViewVideoStartTimeoutController
@@ -104,7 +104,7 @@ export class LiveViewBloc {
   #start: Promise<void> | undefined
   #isAccepted = false
   #isStopped = false
-  #isBegun = false
+  #hasStarted = false
   #connectingSince: number | undefined
   #reconnects = 0
   #timers = new Set<ReturnType<typeof setTimeout>>()
@@ -130,10 +130,10 @@ export class LiveViewBloc {
     )
     poller.onAnswer = () => metrics.recordPoll()
     metrics.watch(() => connection.getStats())
-    this.#opened.add(poller.state.subscribe(state => state && this.#onPolled(state)))
-    this.#opened.add(picture.state.subscribe(({ isRendering }) => this.#onRendering(isRendering)))
-    this.#opened.add(this.timer.seconds.subscribe(seconds => void this.#onSecond(seconds)))
-    this.#opened.add(liveViews.register({ stop: () => this.stop() }))
+    this.#disposables.add(poller.state.subscribe(state => state && this.#onPolled(state)))
+    this.#disposables.add(picture.state.subscribe(({ isRendering }) => this.#onRendering(isRendering)))
+    this.#disposables.add(this.timer.seconds.subscribe(seconds => void this.#onSecond(seconds)))
+    this.#disposables.add(liveViews.register({ stop: () => this.stop() }))
     this.analytics.loading()
   }
 
@@ -157,10 +157,10 @@ export class LiveViewBloc {
 
   /** Connects and starts the camera. Only the first call has an effect. */
   start(): void {
-    if (this.#isBegun) return
-    this.#isBegun = true
+    if (this.#hasStarted) return
+    this.#hasStarted = true
     this.parts.poller.start()
-    this.#machine.start(this.camera.onDemandState ?? 'off')
+    this.#stateMachine.start(this.camera.onDemandState ?? 'off')
   }
 
   /** Ends the live view. The request to stop the camera is sent in the background. */
@@ -169,7 +169,7 @@ export class LiveViewBloc {
     this.#isStopped = true
     this.parts.logger.log(`LiveViewBloc: stopStream(after5Minutes:${isAutoFinish})`)
     this.timer.stop()
-    this.#machine.dispose()
+    this.#stateMachine.dispose()
     for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout, this.#renderingTimeout])
       watchdog?.dispose()
     for (const timer of this.#timers) clearTimeout(timer)
@@ -198,7 +198,7 @@ export class LiveViewBloc {
 
   dispose(): void {
     this.stop()
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.timer.dispose()
   }
 
@@ -433,7 +433,7 @@ export class LiveViewBloc {
     if (state.onDemandState === 'streamFailed' && this.#isAccepted) {
       this.analytics.cameraError(state.onDemandError, this.parts.picture.isRendering)
     }
-    this.#machine.onState(state)
+    this.#stateMachine.onState(state)
   }
 
   #onCameraEvent(event: LiveViewLifecycleEvent, state: OnDemandState): void {

@@ -80,7 +80,7 @@ interface LiveViewStatisticsState {
   readonly codecs: readonly string[]
 }
 
-const nothingYet: LiveViewStatisticsState = {
+const initialState: LiveViewStatisticsState = {
   transports: [],
   candidatePairs: [],
   requestStats: { started: 'init', start: 'init', stop: 'init' },
@@ -94,8 +94,8 @@ const timeText = () => new Date().toISOString()
 
 /** Current statistics of a running live view: its requests, its connection, and the states that the camera reports. */
 export class LiveViewStatisticsBloc {
-  readonly #state = new BehaviorSubject(nothingYet)
-  readonly #opened = new DisposableResources()
+  readonly #state = new BehaviorSubject(initialState)
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly metrics: LiveViewMetrics,
@@ -107,12 +107,12 @@ export class LiveViewStatisticsBloc {
       filter(state => state !== undefined),
       distinctUntilChanged((previous, state) => isDeepEqual(previous, state)),
     )
-    this.#opened.add(polled.subscribe(({ onDemandState }) => this.#addOnDemand(onDemandState)))
+    this.#disposables.add(polled.subscribe(({ onDemandState }) => this.#addOnDemand(onDemandState)))
     const rendering = picture.state.pipe(
       map(({ isRendering }) => isRendering),
       distinctUntilChanged(),
     )
-    this.#opened.add(rendering.subscribe(isVideoRendering => this.#setRtc({ isVideoRendering })))
+    this.#disposables.add(rendering.subscribe(isVideoRendering => this.#setRtc({ isVideoRendering })))
   }
 
   get state(): ObservableValue<LiveViewStatisticsState> {
@@ -145,7 +145,7 @@ export class LiveViewStatisticsBloc {
 
   dispose(): void {
     this.metrics.onStats = () => {}
-    this.#opened.dispose()
+    this.#disposables.dispose()
     this.#state.complete()
   }
 

@@ -28,11 +28,11 @@ const scoring = (scoreRecognitionStatus: string) =>
 class FakeCloud {
   estimate: string | AppFailure = 'InProgress'
   statuses: (string | AppFailure)[] = ['InProgress']
-  readonly asked: string[] = []
+  readonly requests: string[] = []
 
   send = (async ({ path }: { path: string }) => {
     const about = path.split('/').at(-1) === '42' ? 'estimate' : (path.split('/').at(-1) ?? '')
-    this.asked.push(about)
+    this.requests.push(about)
     const next =
       about === 'estimate' ? this.estimate : this.statuses.length > 1 ? this.statuses.shift() : this.statuses[0]
     if (about !== 'score' && next instanceof AppFailure) throw next
@@ -40,7 +40,7 @@ class FakeCloud {
   }) as CloudProvider['send']
 }
 
-const own = expectNoResourceLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 let cloud: FakeCloud
 let bloc: BuckScoringBloc
 const events: string[] = []
@@ -53,7 +53,7 @@ beforeEach(() => {
   const gatekeeper = new Gatekeeper()
   gatekeeper.install(new Map([['buck_scoring', true]]))
   const scores = new BuckScoringUseCase(cloud, { getStoredUserId: async () => 42 }, local)
-  bloc = own(new BuckScoringBloc(scores, gatekeeper))
+  bloc = untilTestEnds(new BuckScoringBloc(scores, gatekeeper))
   events.length = 0
   bloc.events.subscribe(({ about }) => events.push(about))
 })
@@ -64,7 +64,7 @@ afterEach(() => {
 it('loads a finished score at once', async () => {
   cloud.estimate = 'completed'
   await bloc.score(photo())
-  expect(cloud.asked).toEqual(['estimate', 'score'])
+  expect(cloud.requests).toEqual(['estimate', 'score'])
   expect([phase(), events]).toEqual(['scored', ['completed']])
 })
 
@@ -76,8 +76,8 @@ it('polls for about three minutes despite failed requests, and then gives up', a
   // A second tap doesn't start another scoring.
   void bloc.score(photo())
   await vi.advanceTimersByTimeAsync(300_000)
-  expect(cloud.asked.filter(about => about === 'status')).toHaveLength(36)
-  expect(cloud.asked.filter(about => about === 'estimate')).toHaveLength(1)
+  expect(cloud.requests.filter(about => about === 'status')).toHaveLength(36)
+  expect(cloud.requests.filter(about => about === 'estimate')).toHaveLength(1)
   expect([phase(), events, Date.now() - startedAt >= 175_000]).toEqual(['idle', ['failed'], true])
 })
 
