@@ -137,7 +137,7 @@ test('asks the user to edit a saved filter whose group was deleted', async ({ pa
 })
 
 test.describe('a saved filter', () => {
-  test.use({ expectedErrors: [/The tags did not come/] })
+  test.use({ expectedErrors: [/Failed to load the tags/] })
 
   test('is removed after its tag was deleted, as soon as the tags load', async ({ page }) => {
     await signIn(page, accounts.cabin)

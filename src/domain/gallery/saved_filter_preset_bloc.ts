@@ -39,7 +39,7 @@ export class SavedFilterPresetBloc {
 
   constructor(
     private readonly choices: PreferenceStore,
-    private readonly offers: Pick<FilterUseCase, 'options'>,
+    private readonly filterOptions: Pick<FilterUseCase, 'options'>,
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
@@ -63,7 +63,7 @@ export class SavedFilterPresetBloc {
     const available = this.tags.tags.value.data
     const exists = (tag: string) =>
       [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
-    const updated = syncFilterWithCamerasAndGroups(filter, this.offers.options.value)
+    const updated = syncFilterWithCamerasAndGroups(filter, this.filterOptions.options.value)
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 

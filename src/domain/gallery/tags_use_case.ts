@@ -90,7 +90,7 @@ export class TagsUseCase {
       return 'ready'
     } catch (error) {
       if (signal.aborted) return 'failed'
-      AppLogger.e('The tags did not come', error)
+      AppLogger.e('Failed to load the tags', error)
       this.#tags.next(createLoadFailedState(AppFailure.from(error), this.#tags.value))
       return 'failed'
     }

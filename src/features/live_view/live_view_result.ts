@@ -10,7 +10,7 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
   left10minutes: 'left10minutes',
   left5minutes: 'left5minutes',
   lowBattery: 'completedAfterLowBattery',
-  lineLost: 'rtcConnectionLost',
+  connectionLost: 'rtcConnectionLost',
   cameraStopped: 'cameraStopped',
   timeout: 'timeout',
 }

@@ -23,7 +23,7 @@ it('distinguishes a failed download from a video that can’t be converted', asy
     return bloc.conversions.value.get('a')
   }
   const noSignal = new AppFailure('unreachable', 'no signal')
-  expect(await causeOf(noSignal, download)).toEqual({ status: 'failed', cause: 'line' })
+  expect(await causeOf(noSignal, download)).toEqual({ status: 'failed', cause: 'download' })
   expect(await causeOf(new TypeError('no encoder'), convert)).toEqual({ status: 'failed', cause: 'video' })
 })
 

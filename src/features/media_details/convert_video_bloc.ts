@@ -14,8 +14,8 @@ type Conversion =
   | { readonly status: 'loading' }
   | { readonly status: 'converting'; readonly done: number }
   | { readonly status: 'converted'; readonly url: string; readonly file: Blob }
-  /** `line`: the download has failed. `video`: the file can't be converted. */
-  | { readonly status: 'failed'; readonly cause: 'line' | 'video' }
+  /** `download`: the download has failed. `video`: the file can't be converted. */
+  | { readonly status: 'failed'; readonly cause: 'download' | 'video' }
 
 /** Converts videos that this browser can't play. The results are available until the page closes. */
 export class ConvertVideoBloc {
@@ -67,7 +67,7 @@ export class ConvertVideoBloc {
     } catch (error) {
       if (!signal.aborted) {
         AppLogger.e('Failed to convert video', error)
-        const cause = AppFailure.from(error).kind === 'unexpected' ? 'video' : 'line'
+        const cause = AppFailure.from(error).kind === 'unexpected' ? 'video' : 'download'
         this.#set(imageGuid, { status: 'failed', cause })
       }
       return false

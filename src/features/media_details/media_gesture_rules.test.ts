@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import {
   getInformationPanelOffsetAfterDrag,
-  getOpenedInformationPanelOffset,
+  getOpenInformationPanelHeight,
   getOverscrollOffset,
   getPageChangeAfterDrag,
 } from './media_gesture_rules'
@@ -28,14 +28,14 @@ describe('an element beyond its end', () => {
 })
 
 describe('the information panel', () => {
-  const open = getOpenedInformationPanelOffset({ width: 400, height: 800 }, 56)
+  const open = getOpenInformationPanelHeight({ width: 400, height: 800 }, 56)
   const pull = (from: number, to: number, more: { speed?: number; end?: number } = {}) =>
     getInformationPanelOffsetAfterDrag({ from, to, speed: 0, open, end: open, bar: 56, ...more })
 
   it('opens below the bar and the image', () => expect(open).toBe(519))
 
   it('can’t open if the image takes the whole height', () => {
-    expect(getOpenedInformationPanelOffset({ width: 800, height: 400 }, 56)).toBe(0)
+    expect(getOpenInformationPanelHeight({ width: 800, height: 400 }, 56)).toBe(0)
   })
 
   it.each([

@@ -41,7 +41,7 @@ export function getOverscrollOffset(beyond: number, size: number): number {
  * The height of the open information panel in pixels. The app bar, the image and the space below the image (`foot`)
  * stay visible above the panel.
  */
-export function getOpenedInformationPanelOffset({ width, height }: SizeInPixels, bar: number, foot = 0): number {
+export function getOpenInformationPanelHeight({ width, height }: SizeInPixels, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)
 }
 

@@ -20,7 +20,7 @@ import { type ElementTransform, ElementTransformAnimator } from './element_trans
 import {
   defaultImageAspectRatio,
   getInformationPanelOffsetAfterDrag,
-  getOpenedInformationPanelOffset,
+  getOpenInformationPanelHeight,
   getOverscrollOffset,
   getPageChangeAfterDrag,
 } from './media_gesture_rules'
@@ -242,7 +242,7 @@ export class MediaGestures implements GestureHandlers {
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? getOpenedInformationPanelOffset(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? getOpenInformationPanelHeight(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up when the information panel opens. The image ends directly below the app bar. */

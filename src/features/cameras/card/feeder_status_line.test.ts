@@ -7,7 +7,7 @@ const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei:
 const statusWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
   getFeederStatus(
     { ...feeder, feederDeviceState: 'connected', ...more },
-    { events, calibration: undefined, isAsked: false },
+    { events, calibration: undefined, isFeedingRequested: false },
   )
 
 it('shows each problem that a feeder can report, even before its first calibration', () => {
@@ -20,6 +20,6 @@ it('shows each problem that a feeder can report, even before its first calibrati
 })
 
 it('shows the current activity before problems, and ignores an empty hopper that was refilled', () => {
-  expect(statusWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.kind).toBe('atIt')
+  expect(statusWith(['feederMotorJam'], { feederDeviceState: 'feeding' })?.kind).toBe('inProgress')
   expect(statusWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
 })

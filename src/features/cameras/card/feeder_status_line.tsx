@@ -18,18 +18,15 @@ const texts = feederStatusAndCalendarTexts.line
 
 interface FeederStatus {
   readonly text: string
-  /**
-   * `atIt`: something is in progress. `waiting`: a request is waiting for the device. `todo`, `problem`: the user has
-   * to do something.
-   */
-  readonly kind: 'atIt' | 'waiting' | 'todo' | 'problem'
+  /** `waiting`: a request is waiting for the device. `todo`, `problem`: the user has to do something. */
+  readonly kind: 'inProgress' | 'waiting' | 'todo' | 'problem'
 }
 
-interface StepContext {
+interface FeederStatusContext {
   readonly events: readonly ChangedEvent[]
   readonly calibration: FeederCalibrationStatus | undefined
   /** Whether the user has requested a feeding that hasn't ended yet, as far as the app knows. */
-  readonly isAsked: boolean
+  readonly isFeedingRequested: boolean
 }
 
 /** The problems that a feeder can report, with their texts. Those that prevent feeding come first. */
@@ -47,13 +44,14 @@ const problems: readonly (readonly [ChangedEvent, string])[] = [
 /** Returns what a feeder is doing now, or else its most important problem. */
 export function getFeederStatus(
   feeder: AppCameraModel,
-  { events, calibration, isAsked }: StepContext,
+  { events, calibration, isFeedingRequested }: FeederStatusContext,
 ): FeederStatus | undefined {
-  if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'atIt' }
-  if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'atIt' }
+  if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'inProgress' }
+  if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'inProgress' }
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration))
-    return { text: texts.measuring, kind: 'atIt' }
-  if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'atIt' }
+    return { text: texts.measuring, kind: 'inProgress' }
+  if (isFeedingRequested || feeder.feederDeviceState === 'feedRequested')
+    return { text: texts.requested, kind: 'inProgress' }
   if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
   // Ignore the event for an empty feeder if there is feed again: it was refilled after the event.
   const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
@@ -77,18 +75,21 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useDependency(FeedNowUseCase)
   const calibrations = useDependency(CalibrationUseCase)
-  const isAsked = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const isFeedingRequested = useObservableValue(
+    useDependency(FeedNowBloc).pending,
+    feedings => feedings[id] !== undefined,
+  )
   const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
   const events = useActiveStatusEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])
 
-  const status = getFeederStatus(feeder, { events, calibration, isAsked })
+  const status = getFeederStatus(feeder, { events, calibration, isFeedingRequested })
   if (!status) return children
   if (status.kind === 'todo') return status.text
   const icon =
-    status.kind === 'atIt' ? (
+    status.kind === 'inProgress' ? (
       <Spinner size={14} isImmediate />
     ) : (
       status.kind === 'waiting' && <Icon of={Clock} size={16} />

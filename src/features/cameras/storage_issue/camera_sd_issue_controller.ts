@@ -42,7 +42,7 @@ export class CameraSdIssueController {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly quiet: Pick<CameraListTouchMonitor, 'whenIdle'>,
+    private readonly touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>,
   ) {}
 
   /**
@@ -94,7 +94,7 @@ export class CameraSdIssueController {
       // Without a good connection, the code of the dialogs may fail to load. The app then tries again when it
       // receives the next status events of the devices.
       const dialogs = await loadDialogs()
-      while (this.#queue.length > 0 && (await this.quiet.whenIdle(afterMs))) {
+      while (this.#queue.length > 0 && (await this.touchMonitor.whenIdle(afterMs))) {
         afterMs = undefined
         // The queue may be empty by now: the user has left the list, or the problem is solved.
         const [id] = this.#queue

@@ -49,7 +49,7 @@ export class FeederDialogUseCase {
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
-    private readonly quiet: Pick<CameraListTouchMonitor, 'whenIdle'>,
+    private readonly touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
     private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -114,7 +114,7 @@ export class FeederDialogUseCase {
   async #showWhenQuiet(): Promise<void> {
     if (this.#isShowing || this.#dueAlerts.length === 0) return
     this.#isShowing = true
-    const isQuiet = await this.quiet.whenIdle()
+    const isQuiet = await this.touchMonitor.whenIdle()
     this.#isShowing = false
     if (isQuiet && !this.#disposables.isClosed) await this.#showAll()
   }

@@ -119,7 +119,7 @@ describe('stops the camera exactly once when a live view ends', () => {
     'a notification opens another page': [({ liveViews }) => liveViews.running?.stop(), undefined],
     'the connection is lost': [
       async ({ setConnection, wait }) => [setConnection('disconnected'), await wait(5000)],
-      'lineLost',
+      'connectionLost',
     ],
     'the battery runs low': [
       async ({ report, wait }) => [report('streamFailed', 'lowBatteryDay'), await wait(3000)],

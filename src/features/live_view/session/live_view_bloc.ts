@@ -44,7 +44,7 @@ export type LiveViewEndReason =
   | 'left10minutes'
   | 'left5minutes'
   | 'lowBattery'
-  | 'lineLost'
+  | 'connectionLost'
   | 'cameraStopped'
   | 'timeout'
 
@@ -96,7 +96,7 @@ export class LiveViewBloc {
   readonly #ended = new BehaviorSubject<LiveViewEndReason | undefined>(undefined)
   readonly #disposables = new DisposableResources()
   readonly #stateMachine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
-  readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
+  readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('connectionLost'))
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
   readonly #renderingTimeout: LiveViewVideoStartTimeoutController
   #credentials: Promise<LiveViewCredentialsModel> | undefined

@@ -39,7 +39,7 @@ export class LiveViewRtcConnection {
   answerReceived = false
 
   constructor(
-    private readonly findPlace: SignalingChannelFinder,
+    private readonly findChannel: SignalingChannelFinder,
     private readonly logger: LiveViewLogger,
     private readonly metrics: LiveViewMetrics,
     private readonly statistics: LiveViewStatisticsBloc,
@@ -62,7 +62,7 @@ export class LiveViewRtcConnection {
     const peer = this.#createPeer(attempt)
     attempt.peer = peer
     peer.createOffer(offerOptions).catch(() => {})
-    attempt.channel = await this.findPlace(channel, { region, accessKey, secretKey, sessionToken })
+    attempt.channel = await this.findChannel(channel, { region, accessKey, secretKey, sessionToken })
     if (this.#attempt !== attempt) return
     this.#log('SignalingClient: Signaling client has been initialized')
     peer.setConfiguration({ iceServers: [...attempt.channel.iceServers], iceTransportPolicy: 'all' })
