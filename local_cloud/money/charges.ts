@@ -13,12 +13,12 @@ export async function charge(
   what: string,
   details: Pick<Charge, 'device' | 'isRepayment'> = {},
 ): Promise<void> {
-  const till = paymentsOf(call)
-  if (till.bankMs > 0) await waitMilliseconds(till.bankMs)
+  const payments = paymentsOf(call)
+  if (payments.bankMs > 0) await waitMilliseconds(payments.bankMs)
   const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
   if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
   if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')
   if (amount <= 0) return
   const { email } = call.user
-  till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
+  payments.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
 }

@@ -37,7 +37,7 @@ export function createRootDependencyScope(): DependencyScope {
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(NotificationPermissionService, () => new BrowserNotificationPermissionService())
     .bind(PhoneNetworkStatus, () => new BrowserNetworkStatus(appBuildTimeSettings.pingUrl))
-    .bind(ChannelProvider, () => new ChannelProvider(findNativeAppBridge(), logHostCall))
+    .bind(ChannelProvider, () => new ChannelProvider(findNativeAppBridge(), logNativeAppCall))
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
@@ -58,6 +58,6 @@ export function createRootDependencyScope(): DependencyScope {
     })
 }
 
-function logHostCall(method: string, argument: string | undefined): void {
+function logNativeAppCall(method: string, argument: string | undefined): void {
   AppLogger.d(`call ${method} with ${argument === undefined ? 'null' : maskPii(argument)}`)
 }

@@ -61,14 +61,14 @@ export interface ApiCall<T> extends Details<T> {
  * After a lost response, an API call can check whether its change was applied anyway. The check can't restore the
  * response's content, so it is only allowed if the result may be undefined.
  */
-type WithoutLostAnswer<T> = undefined extends T
+type AllowedOutcomeChecks<T> = undefined extends T
   ? unknown
   : { readonly ifOutcomeUnknown?: 'repeat'; readonly alreadyAppliedCodes?: never }
 
 export function defineApiCall<T = void>(
   method: Method,
   path: string,
-  details: Details<T> & WithoutLostAnswer<T> = {} as Details<T> & WithoutLostAnswer<T>,
+  details: Details<T> & AllowedOutcomeChecks<T> = {} as Details<T> & AllowedOutcomeChecks<T>,
 ): ApiCall<T> {
   return { method, path, ...details }
 }

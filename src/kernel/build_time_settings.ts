@@ -7,21 +7,21 @@ interface LocalCloud {
 
 /**
  * Reads the settings that differ between builds, such as hosts and keys. Set them as VITE_ variables in the
- * environment or an `.env` file. Settings that are read with `own` have defaults that only work with the local cloud,
- * a simulated server. A production build has to set these, and `onStandIn` is called for each one that is missing.
+ * environment or an `.env` file. Settings that are read with `required` have defaults that only work with the local cloud,
+ * a simulated server. A production build has to set these, and `onMissing` is called for each one that is missing.
  */
 export function parseBuildTimeSettings(
   env: Env,
   { url: localCloud, mediaUrl: localMedia }: LocalCloud,
-  onStandIn?: (name: string) => void,
+  onMissing?: (name: string) => void,
 ) {
-  const own = (name: string, standIn: string): string => {
-    if (env[name] === undefined) onStandIn?.(name)
-    return env[name] ?? standIn
+  const required = (name: string, localDefault: string): string => {
+    if (env[name] === undefined) onMissing?.(name)
+    return env[name] ?? localDefault
   }
   /** An environment without a host of its own uses the production host. */
-  const hostsOf = (name: string, standIn: string) => {
-    const prod = own(name, standIn)
+  const hostsOf = (name: string, localDefault: string) => {
+    const prod = required(name, localDefault)
     const [dev = prod, test = prod, staging = prod] = ['DEV', 'TEST', 'STAGING'].map(each => env[`${name}_${each}`])
     return { dev, test, staging, prod }
   }
@@ -32,13 +32,13 @@ export function parseBuildTimeSettings(
     /** The URL of the app's web host, for each environment. Shared links begin with this URL. */
     webHosts: hostsOf('VITE_WEB_HOST', localCloud),
     /** Signaling server for live view; "{region}" is replaced by the camera's region. */
-    signalingUrl: own('VITE_SIGNALING_URL', localCloud),
+    signalingUrl: required('VITE_SIGNALING_URL', localCloud),
     /** STUN server. Not needed with the local cloud. */
     stunUrl: env.VITE_STUN_URL ?? '',
     /** Any URL that always responds. Only requested when the phone seems to be offline. */
-    pingUrl: own('VITE_PING_URL', `${localCloud}/ping`),
-    flagsUrl: own('VITE_FLAGS_URL', `${localCloud}/flags/api/v1/`),
-    flagsKey: own('VITE_FLAGS_KEY', 'local-flags-environment'),
+    pingUrl: required('VITE_PING_URL', `${localCloud}/ping`),
+    flagsUrl: required('VITE_FLAGS_URL', `${localCloud}/flags/api/v1/`),
+    flagsKey: required('VITE_FLAGS_KEY', 'local-flags-environment'),
     /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
@@ -46,9 +46,9 @@ export function parseBuildTimeSettings(
      * `VITE_SIGNED_STORAGE_HOST` is set, the security policy also allows requests to this host. So set a host that
      * only the server's own storage uses.
      */
-    signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
+    signedStorageHost: required('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** URL of the service for notifications and messages. Empty if there is none. */
-    pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
+    pushUrl: required('VITE_PUSH_URL', `${localCloud}/push`),
     /** Public key of the push service. Browsers need it to receive notifications while the app is closed. */
     pushKey: env.VITE_PUSH_KEY ?? '',
     /** The app's ID on the phone, also accepted as the scheme of a link. */
@@ -57,71 +57,71 @@ export function parseBuildTimeSettings(
      * Host of the attribution service's short links. If such a link opens the app, the app ignores it: the
      * attribution service looks up the link's target, and then sends this target to the app as a second link.
      */
-    attributionLinkHost: own('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
+    attributionLinkHost: required('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
     /** Website of the sister brand, which the QR codes of some devices point to. */
-    deviceCodeHost: own('VITE_DEVICE_CODE_HOST', 'brackenly.example'),
+    deviceCodeHost: required('VITE_DEVICE_CODE_HOST', 'brackenly.example'),
     storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
     /** Web page of the store, for browsers that can't open the store app. */
-    storeWebUrl: own('VITE_STORE_WEB_URL', 'https://quarrow.example/app'),
+    storeWebUrl: required('VITE_STORE_WEB_URL', 'https://quarrow.example/app'),
     support: {
       us: {
-        email: own('VITE_SUPPORT_EMAIL_US', 'support@quarrow.example'),
-        phone: own('VITE_SUPPORT_PHONE_US', '800-555-0142'),
+        email: required('VITE_SUPPORT_EMAIL_US', 'support@quarrow.example'),
+        phone: required('VITE_SUPPORT_PHONE_US', '800-555-0142'),
       },
       eu: {
-        email: own('VITE_SUPPORT_EMAIL_EU', 'support.eu@quarrow.example'),
-        phone: own('VITE_SUPPORT_PHONE_EU', '+49-30-555-0142'),
+        email: required('VITE_SUPPORT_EMAIL_EU', 'support.eu@quarrow.example'),
+        phone: required('VITE_SUPPORT_PHONE_EU', '+49-30-555-0142'),
       },
     },
     /**
      * Service of the support chat. In a browser, anybody could read the key that it needs. So let a proxy server add
      * the key to the requests.
      */
-    supportChatUrl: own('VITE_SUPPORT_CHAT_URL', `${localCloud}/support`),
-    supportChatKey: own('VITE_SUPPORT_CHAT_KEY', 'local-support-chat-key'),
+    supportChatUrl: required('VITE_SUPPORT_CHAT_URL', `${localCloud}/support`),
+    supportChatKey: required('VITE_SUPPORT_CHAT_KEY', 'local-support-chat-key'),
     /** Terms that users accept when they pay. */
     termsUrls: {
-      us: own('VITE_TERMS_URL_US', `${localCloud}/terms/us`),
-      eu: own('VITE_TERMS_URL_EU', `${localCloud}/terms/eu`),
+      us: required('VITE_TERMS_URL_US', `${localCloud}/terms/us`),
+      eu: required('VITE_TERMS_URL_EU', `${localCloud}/terms/eu`),
     },
     /** Frequently asked questions. */
-    helpUrl: own('VITE_HELP_URL', `${localCloud}/hc/en-us`),
-    heatMapEmail: own('VITE_HEAT_MAP_EMAIL', 'heatmap@quarrow.example'),
-    bugReportUrl: own('VITE_BUG_REPORT_URL', `${localCloud}/prod/bugreport`),
-    bugReportKey: own('VITE_BUG_REPORT_KEY', 'local-bug-report-key-00001'),
+    helpUrl: required('VITE_HELP_URL', `${localCloud}/hc/en-us`),
+    heatMapEmail: required('VITE_HEAT_MAP_EMAIL', 'heatmap@quarrow.example'),
+    bugReportUrl: required('VITE_BUG_REPORT_URL', `${localCloud}/prod/bugreport`),
+    bugReportKey: required('VITE_BUG_REPORT_KEY', 'local-bug-report-key-00001'),
     /** Sender of the emails for a new password. */
-    resetSenderEmail: own('VITE_RESET_SENDER_EMAIL', 'no-reply@quarrow.example'),
+    resetSenderEmail: required('VITE_RESET_SENDER_EMAIL', 'no-reply@quarrow.example'),
     mapHosts: {
-      maps: own('VITE_MAPS_HOST', `${localCloud}/maps`),
-      land: own('VITE_LAND_HOST', `${localCloud}/land`),
-      parcels: own('VITE_PARCELS_HOST', `${localCloud}/land`),
-      contours: own('VITE_CONTOURS_HOST', `${localCloud}/land`),
-      lidar: own('VITE_LIDAR_HOST', `${localCloud}/land`),
-      satellite: own('VITE_SATELLITE_HOST', `${localCloud}/land`),
-      weather: own('VITE_WEATHER_MAP_HOST', `${localCloud}/weather`),
+      maps: required('VITE_MAPS_HOST', `${localCloud}/maps`),
+      land: required('VITE_LAND_HOST', `${localCloud}/land`),
+      parcels: required('VITE_PARCELS_HOST', `${localCloud}/land`),
+      contours: required('VITE_CONTOURS_HOST', `${localCloud}/land`),
+      lidar: required('VITE_LIDAR_HOST', `${localCloud}/land`),
+      satellite: required('VITE_SATELLITE_HOST', `${localCloud}/land`),
+      weather: required('VITE_WEATHER_MAP_HOST', `${localCloud}/weather`),
     },
-    mapLogoUrl: own('VITE_MAPS_LOGO', `${localCloud}/maps/logo.svg`),
+    mapLogoUrl: required('VITE_MAPS_LOGO', `${localCloud}/maps/logo.svg`),
     /** Token for raster tiles of the maps service. */
     mapRasterToken: env.VITE_MAPS_RASTER_TOKEN ?? '',
     mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
     mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
     aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
-    weatherUrl: own('VITE_WEATHER_URL', `${localCloud}/weather-gateway`),
-    weatherKey: own('VITE_WEATHER_KEY', 'local-weather-key'),
+    weatherUrl: required('VITE_WEATHER_URL', `${localCloud}/weather-gateway`),
+    weatherKey: required('VITE_WEATHER_KEY', 'local-weather-key'),
     /**
      * Deer forecast service. In a browser, anybody could read the key that it needs. So let a proxy server add the key
      * to the requests.
      */
-    forecastUrl: own('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
-    forecastKey: own('VITE_FORECAST_KEY', 'local-forecast-key'),
-    forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
+    forecastUrl: required('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
+    forecastKey: required('VITE_FORECAST_KEY', 'local-forecast-key'),
+    forecastPageUrl: required('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
     /**
      * Further hosts that the page may send requests to. Needed for hosts whose names only the server
      * knows, such as those of other regions, maps and live views.
      * Example: `https://*.quarrow.example https://tiles.example`
      */
-    otherHosts: own('VITE_OTHER_HOSTS', ''),
+    otherHosts: required('VITE_OTHER_HOSTS', ''),
   } as const
 }
 
@@ -130,14 +130,17 @@ export function parseBuildTimeSettings(
  * these URLs before the app loads. If the build sets a URL itself, that one is used instead.
  */
 const { localCloudOfPage } = globalThis as { localCloudOfPage?: LocalCloud }
-const builtWith: Env = import.meta.env ?? {}
+const buildEnvironment: Env = import.meta.env ?? {}
 
 export const getLocalServerUrls = (env: Env): LocalCloud => ({
   url: env.VITE_LOCAL_CLOUD ?? 'http://127.0.0.1:4401',
   mediaUrl: env.VITE_LOCAL_MEDIA ?? 'http://127.0.0.1:4402',
 })
 
-export const appBuildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
+export const appBuildTimeSettings = parseBuildTimeSettings(
+  buildEnvironment,
+  localCloudOfPage ?? getLocalServerUrls(buildEnvironment),
+)
 
 /** Features of this build, as listed in the log. What users see depends on the remote flags. */
 export const featureFlagsShownInLog = {

@@ -25,10 +25,10 @@ export class DisposableResources {
     return this.#opened === undefined
   }
 
-  add<T extends DisposableResource>(opened: T): T {
-    if (this.#opened) this.#opened.push(opened)
-    else close(opened)
-    return opened
+  add<T extends DisposableResource>(resource: T): T {
+    if (this.#opened) this.#opened.push(resource)
+    else close(resource)
+    return resource
   }
 
   dispose(): void {
@@ -39,10 +39,10 @@ export class DisposableResources {
   }
 }
 
-function close(opened: DisposableResource): void {
+function close(resource: DisposableResource): void {
   runSafely('dispose', () => {
-    if (typeof opened === 'function') opened()
-    else if ('dispose' in opened) opened.dispose()
-    else opened.unsubscribe()
+    if (typeof resource === 'function') resource()
+    else if ('dispose' in resource) resource.dispose()
+    else resource.unsubscribe()
   })
 }

@@ -10,7 +10,7 @@ const events = [
 ] as const satisfies readonly (keyof WindowEventMap)[]
 
 const doubleTapMs = 300
-const reachPx = 24
+const maxDistancePx = 24
 
 const never = Number.NEGATIVE_INFINITY
 
@@ -25,7 +25,7 @@ interface Tap extends Place {
 }
 
 const isNear = (one: Place, other: Place | undefined): boolean =>
-  other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
+  other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < maxDistancePx
 
 /**
  * Ignores the second tap of an accidental double tap, which is common with gloves. This only applies if the first tap
@@ -35,21 +35,21 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
 export function startAccidentalDoubleTapFilter(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined
   let endedAt = never
-  let isStray = false
+  let isIgnored = false
 
   const begin = (event: PointerEvent) => {
-    const target = [...controlWithState(event.target), ...whatIsOpen()]
+    const state = [...controlWithState(event.target), ...whatIsOpen()]
     const isSecond = event.pointerType === 'touch' && event.timeStamp - endedAt < doubleTapMs && isNear(event, tap)
-    isStray = isSecond && target.some((each, at) => each !== tap?.met[at])
-    if (!isStray) tap = { clientX: event.clientX, clientY: event.clientY, met: target }
+    isIgnored = isSecond && state.some((each, at) => each !== tap?.met[at])
+    if (!isIgnored) tap = { clientX: event.clientX, clientY: event.clientY, met: state }
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
     // Don't remember the end of a swipe: a tap right after a swipe is intended and must not be ignored.
     if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
     // A click without a pointer comes from the keyboard, so it can't be part of a double tap.
-    const isTyped = event.type === 'click' && event.detail === 0
-    if (!isStray || isTyped) return
+    const isFromKeyboard = event.type === 'click' && event.detail === 0
+    if (!isIgnored || isFromKeyboard) return
     event.stopImmediatePropagation()
     if (!isPassive(event.type)) event.preventDefault()
   }

@@ -149,7 +149,7 @@ export class Feedback {
    */
   async whileLoading<T>(work: Promise<T>, title?: string, messages?: ResultMessages): Promise<T> {
     let dismiss = () => {}
-    const left = new Promise<never>((_, reject) => {
+    const dismissed = new Promise<never>((_, reject) => {
       dismiss = () => {
         reject(new AppFailure('cancelled', 'The user has stopped waiting'))
         if (!messages) return
@@ -161,7 +161,7 @@ export class Feedback {
     })
     const hide = this.showProgress(title, dismiss)
     try {
-      return await Promise.race([work, left])
+      return await Promise.race([work, dismissed])
     } finally {
       hide()
     }
@@ -170,33 +170,33 @@ export class Feedback {
   /** Waits for a change and reports its failure. Resolves to whether it succeeded. */
   async change(
     work: Promise<unknown>,
-    words: ResultMessages,
+    messages: ResultMessages,
     { showsSuccess = false, title }: ChangeOptions = {},
   ): Promise<boolean> {
     try {
-      await this.whileLoading(work, title, words)
+      await this.whileLoading(work, title, messages)
     } catch (error) {
-      this.showFailure(error, words.failed)
+      this.showFailure(error, messages.failed)
       return false
     }
-    if (showsSuccess) this.showMessage(words.done, { type: 'successful' })
+    if (showsSuccess) this.showMessage(messages.done, { type: 'successful' })
     return true
   }
 
   /** Shows progress. Returns a function that hides it. */
-  showProgress(title?: string, onLeave?: () => void): () => void {
+  showProgress(title?: string, onDismiss?: () => void): () => void {
     this.clearMessage()
     const id = ++this.#lastId
     const set = (dismiss?: () => void) =>
       this.#progress.next([...this.#progress.value.filter(other => other.id !== id), { id, title, dismiss }])
     const dismiss = () => {
       hide()
-      onLeave?.()
+      onDismiss?.()
     }
-    let canLeave = false
-    const removeBackHandler = this.backButton.add(() => canLeave && dismiss())
+    let canDismiss = false
+    const removeBackHandler = this.backButton.add(() => canDismiss && dismiss())
     const timer = setTimeout(() => {
-      canLeave = true
+      canDismiss = true
       set(dismiss)
     }, dismissAfterMs)
     const hide = () => {
@@ -228,16 +228,16 @@ export class Feedback {
     return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
-  showMessage(wanted: string, options: ToastMessageOptions = {}): void {
+  showMessage(requestedText: string, options: ToastMessageOptions = {}): void {
     const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
-    const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
+    const message = staticText ? { text: requestedText, type } : this.#adaptToSituation(requestedText, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
-    const fittingAction = action && message.text === wanted && { action }
+    const shownAction = action && message.text === requestedText && { action }
     const previous = this.#message.value
     const text = previous?.staysDuringWork && type !== 'successful' ? `${previous.text} ${message.text}` : message.text
-    this.#message.next({ id: ++this.#lastId, ...message, text, ...fittingAction, staysDuringWork })
+    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork })
   }
 
   /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */
@@ -259,8 +259,8 @@ export class Feedback {
     if (failure.kind === 'unclear') {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
     } else {
-      const isNameless = failed === commonTexts.somethingWentWrongError
-      this.showFailure(failure, isNameless ? commonTexts.lateFailedError(done) : failed, { force: true })
+      const isGeneralText = failed === commonTexts.somethingWentWrongError
+      this.showFailure(failure, isGeneralText ? commonTexts.lateFailedError(done) : failed, { force: true })
     }
   }
 
@@ -294,7 +294,7 @@ export class Feedback {
     return this.router.pages.value.at(-1)
   }
 
-  #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
+  #adaptToSituation(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
     // In demo mode or offline, say so instead of showing the given text. Success messages stay as they are.
     if (type === 'successful') return { text, type }
@@ -304,7 +304,7 @@ export class Feedback {
   }
 
   #open(
-    look: Pick<DialogOrSheet, 'kind' | 'frame' | 'isClosable' | 'closesOnOutsideTap'>,
+    options: Pick<DialogOrSheet, 'kind' | 'frame' | 'isClosable' | 'closesOnOutsideTap'>,
     Content: AnyDialog,
     argument: unknown,
     until?: Promise<unknown>,
@@ -313,14 +313,14 @@ export class Feedback {
     if (this.#message.value?.action) this.#message.next(undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId
-      const removeBackHandler = this.backButton.add(() => look.isClosable && close())
+      const removeBackHandler = this.backButton.add(() => options.isClosable && close())
       const close = (result?: unknown) => {
         if (!this.#overlays.value.some(overlay => overlay.id === id)) return
         this.#overlays.next(this.#overlays.value.filter(overlay => overlay.id !== id))
         removeBackHandler()
         resolve(result)
       }
-      const overlay: DialogOrSheet = { ...look, id, page: this.#page, Content, argument, close }
+      const overlay: DialogOrSheet = { ...options, id, page: this.#page, Content, argument, close }
       this.#overlays.next([...this.#overlays.value, overlay])
       until?.then(
         () => close(),

@@ -33,7 +33,7 @@ export class FocusRestorer {
   readonly #closing = new AbortController()
   readonly #changes = new MutationObserver(changes => this.#onChange(changes))
   /** The last focused element on a page. */
-  #place: HTMLElement | undefined
+  #lastFocused: HTMLElement | undefined
   #main: HTMLElement | null = null
   #gap: Gap | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -45,7 +45,7 @@ export class FocusRestorer {
     // Some browsers don't focus a tapped button. The tap then only removes the focus from another element. Forget
     // that element, because it must not get the focus back later.
     const onFocusOut = ({ relatedTarget }: FocusEvent) => {
-      if (this.#interaction === 'pressing' && !relatedTarget) this.#place = undefined
+      if (this.#interaction === 'pressing' && !relatedTarget) this.#lastFocused = undefined
     }
     page.addEventListener('focusout', onFocusOut, options)
     const set = (interaction: Interaction) => () => {
@@ -55,7 +55,7 @@ export class FocusRestorer {
     page.addEventListener('keydown', set('other'), options)
     // If the user scrolls, leave the focus alone. Ignore the scrolling that the removal of an element causes.
     const onScroll = ({ target }: Event) => {
-      if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#interaction = 'other'
+      if (!this.#gap && this.#lastFocused && (target as Node).contains(this.#lastFocused)) this.#interaction = 'other'
     }
     page.addEventListener('scroll', onScroll, options)
     const onClick = () => {
@@ -76,7 +76,7 @@ export class FocusRestorer {
     if (!focused.closest('#app')) return
     clearTimeout(this.#timer)
     this.#changes.disconnect()
-    this.#place = focused.matches(fields) ? undefined : focused
+    this.#lastFocused = focused.matches(fields) ? undefined : focused
     this.#main = focused.closest('main')
     this.#gap = undefined
     for (let outer = focused.parentElement; outer; outer = outer.parentElement) {
@@ -85,9 +85,9 @@ export class FocusRestorer {
   }
 
   #onChange(changes: readonly MutationRecord[]): void {
-    const place = this.#place
-    if (!place || this.#interaction !== 'waiting') return
-    const removal = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(place)))
+    const lastFocused = this.#lastFocused
+    if (!lastFocused || this.#interaction !== 'waiting') return
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(lastFocused)))
     if (removal) this.#gap ??= { list: removal.target, next: removal.nextSibling, previous: removal.previousSibling }
     this.#checkSoon()
   }
@@ -95,10 +95,10 @@ export class FocusRestorer {
   #checkSoon(): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => {
-      const place = this.#place
-      if (!place || this.#interaction !== 'waiting' || !this.#isLost()) return
-      place.focus()
-      if (this.#isLost()) this.#focusNeighbor(place)
+      const lastFocused = this.#lastFocused
+      if (!lastFocused || this.#interaction !== 'waiting' || !this.#isLost()) return
+      lastFocused.focus()
+      if (this.#isLost()) this.#focusNeighbor(lastFocused)
     }, settleMs)
   }
 
@@ -109,8 +109,8 @@ export class FocusRestorer {
   /**
    * Focuses the control after the one that has lost the focus, else the control before it, else the page's heading.
    */
-  #focusNeighbor(place: HTMLElement): void {
-    const { parentElement: list, nextSibling: next, previousSibling: previous } = place
+  #focusNeighbor(element: HTMLElement): void {
+    const { parentElement: list, nextSibling: next, previousSibling: previous } = element
     const gap = this.#gap ?? { list, next, previous }
     const controls = gap.list instanceof Element ? [...gap.list.querySelectorAll<HTMLElement>(focusable)] : []
     const visible = controls.filter(control => control.getClientRects().length > 0)

@@ -26,18 +26,18 @@ interface Details {
 export class ForegroundPoller {
   readonly #opened = new DisposableResources()
   readonly #watchers = new BehaviorSubject(0)
-  #askedAt = Date.now()
+  #lastPolledAt = Date.now()
   #timer: ReturnType<typeof setTimeout> | undefined
-  #asking: AbortController | undefined
-  #isGoing = false
+  #currentPoll: AbortController | undefined
+  #isPolling = false
 
   constructor(
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly details: Details,
   ) {
     this.#opened.add(() => this.#stop())
-    const causes = merge(this.#watchers, ...[lifeCycle.state, ...details.triggers].map(cause => cause.pipe()))
-    this.#opened.add(causes.subscribe(() => this.#plan()))
+    const triggers = merge(this.#watchers, ...[lifeCycle.state, ...details.triggers].map(trigger => trigger.pipe()))
+    this.#opened.add(triggers.subscribe(() => this.#schedule()))
   }
 
   /** Marks the polled data as visible until the returned function is called. For pages that show the data. */
@@ -49,8 +49,8 @@ export class ForegroundPoller {
   /** Aborts the request in flight and polls at once. Call this when the data is outdated. */
   pollNow(): void {
     this.#stop()
-    this.#askedAt = 0
-    this.#plan()
+    this.#lastPolledAt = 0
+    this.#schedule()
   }
 
   dispose(): void {
@@ -61,41 +61,41 @@ export class ForegroundPoller {
     return this.#watchers.value > 0
   }
 
-  #plan(): void {
-    const isSeen = this.lifeCycle.state.value === 'resumed' && !this.#opened.isClosed
-    const everyMs = isSeen ? this.details.intervalMs(this.#isWatched) : undefined
-    if (everyMs === undefined) {
+  #schedule(): void {
+    const isVisible = this.lifeCycle.state.value === 'resumed' && !this.#opened.isClosed
+    const intervalMs = isVisible ? this.details.intervalMs(this.#isWatched) : undefined
+    if (intervalMs === undefined) {
       this.#stop()
       return
     }
-    if (this.#asking) return
+    if (this.#currentPoll) return
     clearTimeout(this.#timer)
-    const { freshForMs = everyMs } = this.details
-    const age = getMillisecondsSince(this.#askedAt)
-    const isDue = age >= (this.#isGoing ? everyMs : freshForMs)
-    this.#isGoing = true
-    if (isDue) void this.#ask()
-    else this.#timer = setTimeout(() => void this.#ask(), everyMs - age)
+    const { freshForMs = intervalMs } = this.details
+    const age = getMillisecondsSince(this.#lastPolledAt)
+    const isDue = age >= (this.#isPolling ? intervalMs : freshForMs)
+    this.#isPolling = true
+    if (isDue) void this.#poll()
+    else this.#timer = setTimeout(() => void this.#poll(), intervalMs - age)
   }
 
-  async #ask(): Promise<void> {
-    const asking = new AbortController()
-    this.#asking = asking
-    this.#askedAt = Date.now()
+  async #poll(): Promise<void> {
+    const poll = new AbortController()
+    this.#currentPoll = poll
+    this.#lastPolledAt = Date.now()
     try {
-      await this.details.poll(asking.signal, this.#isWatched)
+      await this.details.poll(poll.signal, this.#isWatched)
     } catch (error) {
-      if (!asking.signal.aborted) reportError('poller', error)
+      if (!poll.signal.aborted) reportError('poller', error)
     }
-    if (this.#asking !== asking) return
-    this.#asking = undefined
-    this.#plan()
+    if (this.#currentPoll !== poll) return
+    this.#currentPoll = undefined
+    this.#schedule()
   }
 
   #stop(): void {
-    this.#isGoing = false
+    this.#isPolling = false
     clearTimeout(this.#timer)
-    this.#asking?.abort()
-    this.#asking = undefined
+    this.#currentPoll?.abort()
+    this.#currentPoll = undefined
   }
 }

@@ -23,10 +23,10 @@ export class OptimisticList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
   /** The records without the overrides from `setOverrides`. */
   #all: readonly T[] = []
-  #held: ReadonlyMap<string, Partial<T>> = new Map()
+  #overrides: ReadonlyMap<string, Partial<T>> = new Map()
   /** Logical clock: increases with each local change and each request. */
   #now = 0
-  #lastAnswered = 0
+  #lastAppliedRequest = 0
   #orderedAt = 0
   /**
    * When records were changed, added or removed locally, as values of the logical clock `#now`. An entry is deleted
@@ -61,14 +61,14 @@ export class OptimisticList<T extends object> {
     const shown = this.find(key)
     if (!shown) return undefined
     const fields = change(shown)
-    this.#noteFields(key, fields, ++this.#now)
+    this.#recordChangedFields(key, fields, ++this.#now)
     this.#publish(this.#all.map(record => (this.keyOf(record) === key ? { ...record, ...fields } : record)))
     return this.find(key)
   }
 
   /** Overrides these fields of the records until the next call. */
   setOverrides(fields: ReadonlyMap<string, Partial<T>>): void {
-    this.#held = fields
+    this.#overrides = fields
     if (this.#records.value) this.#publish(this.#all)
   }
 
@@ -96,97 +96,97 @@ export class OptimisticList<T extends object> {
    * response doesn't overwrite records that change in the meantime.
    */
   startRequest(): ListRequest<T> {
-    const askedAt = ++this.#now
-    const isOld = () => askedAt < this.#lastAnswered
+    const requestedAt = ++this.#now
+    const isOutdated = () => requestedAt < this.#lastAppliedRequest
     return {
       replaceAll: (keys, toRecord) => {
-        if (isOld()) return
-        this.#putAll(keys, toRecord, askedAt)
-        this.#lastAnswered = askedAt
-        this.#forgetBefore(askedAt)
+        if (isOutdated()) return
+        this.#putAll(keys, toRecord, requestedAt)
+        this.#lastAppliedRequest = requestedAt
+        this.#forgetBefore(requestedAt)
       },
       mergeFields: fields => {
-        if (isOld()) return
+        if (isOutdated()) return
         this.#publish(
           this.#all.map(record => {
             const key = this.keyOf(record)
-            const told = fields.get(key)
-            if (!told) return record
-            const newest = this.#withoutNewer(key, told, askedAt)
+            const received = fields.get(key)
+            if (!received) return record
+            const newest = this.#withoutNewer(key, received, requestedAt)
             // Remember when the new values were requested. Otherwise, a late response to an earlier request would
             // replace them with older values.
-            this.#noteFields(key, newest, askedAt)
-            return this.#keepSame(record, { ...record, ...newest })
+            this.#recordChangedFields(key, newest, requestedAt)
+            return this.#reuseIfSame(record, { ...record, ...newest })
           }),
         )
       },
       put: (key, toRecord) => {
-        if (isOld() || (this.#removedAt.get(key) ?? 0) > askedAt) return
+        if (isOutdated() || (this.#removedAt.get(key) ?? 0) > requestedAt) return
         if (!toRecord) return this.remove(key)
-        const known = this.#findOwn(key)
-        const record = this.#newest(key, toRecord(known), known, askedAt)
-        if (!known) return this.add(record, this.#all.length)
+        const cached = this.#findWithoutOverrides(key)
+        const record = this.#newest(key, toRecord(cached), cached, requestedAt)
+        if (!cached) return this.add(record, this.#all.length)
         // The response to an earlier list request must not overwrite this newer record.
-        this.#noteFields(key, record, askedAt)
-        this.#publish(this.#all.map(each => (each === known ? this.#keepSame(known, record) : each)))
+        this.#recordChangedFields(key, record, requestedAt)
+        this.#publish(this.#all.map(each => (each === cached ? this.#reuseIfSame(cached, record) : each)))
       },
     }
   }
 
-  #findOwn(key: string): T | undefined {
+  #findWithoutOverrides(key: string): T | undefined {
     return this.#all.find(record => this.keyOf(record) === key)
   }
 
-  #putAll(keys: readonly string[], toRecord: (key: string, known: T | undefined) => T, askedAt: number): void {
-    const isNewer = (at: number | undefined) => at !== undefined && at > askedAt
-    const known = new Map(this.#all.map(record => [this.keyOf(record), record]))
+  #putAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T, requestedAt: number): void {
+    const isNewer = (at: number | undefined) => at !== undefined && at > requestedAt
+    const cached = new Map(this.#all.map(record => [this.keyOf(record), record]))
     const listed = keys
       .filter(key => !isNewer(this.#removedAt.get(key)))
-      .map(key => this.#newest(key, toRecord(key, known.get(key)), known.get(key), askedAt))
+      .map(key => this.#newest(key, toRecord(key, cached.get(key)), cached.get(key), requestedAt))
     const isListed = new Set(keys)
     const added = this.#all.filter(record => {
       const key = this.keyOf(record)
       return !isListed.has(key) && isNewer(this.#addedAt.get(key))
     })
     const all = [...added, ...listed]
-    this.#publish(isNewer(this.#orderedAt) ? this.#inOrder(all, [...known.keys()]) : all)
+    this.#publish(isNewer(this.#orderedAt) ? this.#inOrder(all, [...cached.keys()]) : all)
   }
 
-  #newest(key: string, told: T, known: T | undefined, askedAt: number): T {
-    if (!known) return told
+  #newest(key: string, received: T, cached: T | undefined, requestedAt: number): T {
+    if (!cached) return received
     const newer = Object.fromEntries(
       [...(this.#changedAt.get(key) ?? [])]
-        .filter(([, at]) => at > askedAt)
-        .map(([field]) => [field, known[field as keyof T]]),
+        .filter(([, at]) => at > requestedAt)
+        .map(([field]) => [field, cached[field as keyof T]]),
     )
-    return this.#keepSame(known, { ...told, ...newer })
+    return this.#reuseIfSame(cached, { ...received, ...newer })
   }
 
-  #withoutNewer(key: string, fields: Partial<T>, askedAt: number): Partial<T> {
+  #withoutNewer(key: string, fields: Partial<T>, requestedAt: number): Partial<T> {
     const changedAt = this.#changedAt.get(key)
     if (!changedAt) return fields
-    const isOlder = ([field]: [string, unknown]) => (changedAt.get(field) ?? 0) <= askedAt
+    const isOlder = ([field]: [string, unknown]) => (changedAt.get(field) ?? 0) <= requestedAt
     return Object.fromEntries(Object.entries(fields).filter(isOlder)) as Partial<T>
   }
 
-  #keepSame(known: T, record: T): T {
-    return this.isSame(known, record) ? known : record
+  #reuseIfSame(cached: T, record: T): T {
+    return this.isSame(cached, record) ? cached : record
   }
 
-  #noteFields(key: string, fields: Partial<T>, at: number): void {
+  #recordChangedFields(key: string, fields: Partial<T>, at: number): void {
     const changedAt = this.#changedAt.get(key) ?? new Map<string, number>()
     for (const field of Object.keys(fields)) changedAt.set(field, Math.max(at, changedAt.get(field) ?? 0))
     this.#changedAt.set(key, changedAt)
   }
 
   /** Forgets local changes that are older than this request: all responses from now on include them. */
-  #forgetBefore(askedAt: number): void {
+  #forgetBefore(requestedAt: number): void {
     for (const [key, fields] of this.#changedAt) {
-      for (const [field, at] of fields) if (at <= askedAt) fields.delete(field)
+      for (const [field, at] of fields) if (at <= requestedAt) fields.delete(field)
       if (fields.size === 0) this.#changedAt.delete(key)
     }
     for (const moments of [this.#addedAt, this.#removedAt]) {
-      for (const [key, at] of moments) if (at <= askedAt) moments.delete(key)
+      for (const [key, at] of moments) if (at <= requestedAt) moments.delete(key)
     }
   }
 
@@ -198,17 +198,17 @@ export class OptimisticList<T extends object> {
 
   #publish(records: readonly T[]): void {
     this.#all = records
-    const shown = this.#held.size > 0 ? records.map(record => this.#withHeld(record)) : records
-    const former = this.#records.value
-    const isSame = former?.length === shown.length && former.every((record, at) => record === shown[at])
+    const shown = this.#overrides.size > 0 ? records.map(record => this.#applyOverrides(record)) : records
+    const previous = this.#records.value
+    const isSame = previous?.length === shown.length && previous.every((record, at) => record === shown[at])
     if (!isSame) this.#records.next(shown)
   }
 
-  #withHeld(record: T): T {
+  #applyOverrides(record: T): T {
     const key = this.keyOf(record)
-    const held = this.#held.get(key)
-    if (!held) return record
-    const shown = this.#keepSame(record, { ...record, ...held })
-    return this.#keepSame(this.find(key) ?? shown, shown)
+    const overrides = this.#overrides.get(key)
+    if (!overrides) return record
+    const shown = this.#reuseIfSame(record, { ...record, ...overrides })
+    return this.#reuseIfSame(this.find(key) ?? shown, shown)
   }
 }

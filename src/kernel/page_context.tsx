@@ -33,10 +33,10 @@ export function PageContextProvider({
   readonly page: PageStackEntry | undefined
   readonly children: ReactNode
 }) {
-  return page ? <ScopeOf page={page}>{children}</ScopeOf> : children
+  return page ? <PageScopeProvider page={page}>{children}</PageScopeProvider> : children
 }
 
-function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly children: ReactNode }) {
+function PageScopeProvider({ page, children }: { readonly page: PageStackEntry; readonly children: ReactNode }) {
   const root = useContext(DependencyScopeContext)
   const state = useObservableValue(page.state)
   return (
@@ -52,20 +52,20 @@ function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly c
  */
 export function useDisposable<T extends { dispose(): void }>(make: (get: DependencyGetter) => T): T {
   const scope = useContext(DependencyScopeContext)
-  const [own] = useState(() => {
+  const [instance] = useState(() => {
     if (!scope) throw new Error('An instance was asked for outside the app’s scope')
     return make(scope.get)
   })
-  useInsertionEffect(() => () => own.dispose(), [own])
-  return own
+  useInsertionEffect(() => () => instance.dispose(), [instance])
+  return instance
 }
 
 /** Runs once when the page opens. An effect would run again each time a page on top of this one closes. */
 export function useOnPageOpen(work: () => void): void {
-  const hasBegun = useRef(false)
+  const hasRun = useRef(false)
   useEffect(() => {
-    if (hasBegun.current) return
-    hasBegun.current = true
+    if (hasRun.current) return
+    hasRun.current = true
     work()
   })
 }
@@ -87,10 +87,10 @@ export function useCheckIfPageIsOnTop(): () => boolean {
 /** Calls `guard` when the user goes back from this page. If it returns false, the page stays open. */
 export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(PageStackEntryContext)
-  const ask = useEffectEvent(guard)
+  const callGuard = useEffectEvent(guard)
   useEffect(() => {
     if (!page) return
-    page.leaveGuard = result => ask(result)
+    page.leaveGuard = result => callGuard(result)
     return () => {
       page.leaveGuard = undefined
     }

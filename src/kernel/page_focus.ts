@@ -15,7 +15,7 @@ export function usePageFocusManagement(
   page: PageStackEntry,
   isOnTop: boolean,
 ): void {
-  const left = useRef<HTMLElement>(undefined)
+  const lastFocused = useRef<HTMLElement>(undefined)
   const isLoading = useObservableValue(page.state, ({ status }) => status === 'loading')
 
   useLayoutEffect(() => {
@@ -25,7 +25,7 @@ export function usePageFocusManagement(
       const { activeElement } = document
       // Don't return the focus to a text field later: it would open the keyboard.
       const canReturn = activeElement instanceof HTMLElement && !activeElement.matches('input, textarea')
-      left.current = canReturn && view.contains(activeElement) ? activeElement : undefined
+      lastFocused.current = canReturn && view.contains(activeElement) ? activeElement : undefined
     }
   }, [layer, isOnTop])
 
@@ -39,33 +39,33 @@ export function usePageFocusManagement(
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
     // When the app opens its first page, leave the focus as it is: screen readers announce this page anyway.
-    if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
+    if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([lastFocused.current, heading])
     hasOpenedFirst = true
-    left.current = undefined
-    let forget = nameWindowAfter(heading)
+    lastFocused.current = undefined
+    let stopUpdatingTitle = keepWindowTitleEqualTo(heading)
 
     // A page may replace its title bar or its whole content, for example to show the result of a form. If the focused
     // element is gone then, the new heading gets the focus.
     const watch = () => {
-      bars.observe(content, { childList: true })
-      if (content !== view && content.parentElement) bars.observe(content.parentElement, { childList: true })
+      headingObserver.observe(content, { childList: true })
+      if (content !== view && content.parentElement) headingObserver.observe(content.parentElement, { childList: true })
     }
-    const bars = new MutationObserver(() => {
+    const headingObserver = new MutationObserver(() => {
       if (!content.isConnected) {
         content = findContent()
         watch()
       }
-      const present = findHeading()
-      if (present === heading) return
-      heading = present
-      forget()
-      forget = nameWindowAfter(heading)
+      const currentHeading = findHeading()
+      if (currentHeading === heading) return
+      heading = currentHeading
+      stopUpdatingTitle()
+      stopUpdatingTitle = keepWindowTitleEqualTo(heading)
       if (!content.contains(document.activeElement)) focusOn([heading])
     })
     watch()
     return () => {
-      bars.disconnect()
-      forget()
+      headingObserver.disconnect()
+      stopUpdatingTitle()
     }
   }, [layer, page, isOnTop, isLoading])
 }
@@ -82,26 +82,26 @@ function watchForKeys(): void {
 }
 
 /** Focuses the first of these elements that still exists. */
-function focusOn(places: readonly (HTMLElement | undefined)[]): void {
-  for (const place of places) {
-    if (!place) continue
-    if (place.tabIndex < 0) place.tabIndex = -1
-    place.focus({ preventScroll: true })
-    if (document.activeElement === place) return
+function focusOn(elements: readonly (HTMLElement | undefined)[]): void {
+  for (const element of elements) {
+    if (!element) continue
+    if (element.tabIndex < 0) element.tabIndex = -1
+    element.focus({ preventScroll: true })
+    if (document.activeElement === element) return
   }
 }
 
 /**
  * Keeps the window title equal to the heading, which may change, as in "3 of 20". Returns a function that stops this.
  */
-function nameWindowAfter(heading: HTMLElement): () => void {
-  const name = () => {
-    const own = heading.getAttribute('aria-label') ?? (heading.matches('h1') ? heading.textContent : '')
-    document.title = own && own !== commonTexts.appName ? `${own} – ${commonTexts.appName}` : commonTexts.appName
+function keepWindowTitleEqualTo(heading: HTMLElement): () => void {
+  const updateTitle = () => {
+    const title = heading.getAttribute('aria-label') ?? (heading.matches('h1') ? heading.textContent : '')
+    document.title = title && title !== commonTexts.appName ? `${title} – ${commonTexts.appName}` : commonTexts.appName
   }
-  name()
+  updateTitle()
   if (!heading.matches('h1')) return () => {}
-  const changes = new MutationObserver(name)
+  const changes = new MutationObserver(updateTitle)
   changes.observe(heading, { characterData: true, childList: true, subtree: true, attributeFilter: ['aria-label'] })
   return () => changes.disconnect()
 }

@@ -38,9 +38,9 @@ export class PageStackEntry {
   readonly scope: Promise<DependencyScope>
   readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })
   readonly #load: () => Promise<AnyPageModule>
-  #own: DependencyScope | undefined
+  #ownScope: DependencyScope | undefined
   #isClosed = false
-  #hasScope: (scope: DependencyScope) => void = () => {}
+  #resolveScope: (scope: DependencyScope) => void = () => {}
 
   constructor(
     readonly path: string,
@@ -53,7 +53,7 @@ export class PageStackEntry {
     // This cast is safe: the router's functions only accept an argument whose type matches the page.
     this.#load = route.load as () => Promise<AnyPageModule>
     this.scope = new Promise(resolve => {
-      this.#hasScope = resolve
+      this.#resolveScope = resolve
     })
     void this.load()
   }
@@ -72,28 +72,28 @@ export class PageStackEntry {
         page.registerPageDependencies || this.route.kind === 'shell'
           ? this.#makeScope(page.registerPageDependencies, outer)
           : outer
-      this.#hasScope(scope)
+      this.#resolveScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
       reportError(`page ${this.path}`, error)
       // Dispose everything that was created for the page before the error, since the next attempt creates it again.
-      this.#own?.dispose()
-      this.#own = undefined
+      this.#ownScope?.dispose()
+      this.#ownScope = undefined
       this.#state.next({ status: 'failed' })
     }
   }
 
   dispose(): void {
     this.#isClosed = true
-    this.#own?.dispose()
+    this.#ownScope?.dispose()
   }
 
   #makeScope(
     registerPageDependencies: AnyPageModule['registerPageDependencies'],
     outer: DependencyScope,
   ): DependencyScope {
-    this.#own = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
-    registerPageDependencies?.(this.#own, this.argument)
-    return this.#own
+    this.#ownScope = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
+    registerPageDependencies?.(this.#ownScope, this.argument)
+    return this.#ownScope
   }
 }

@@ -51,9 +51,9 @@ export interface Route<Argument = void, Result = void> extends RouteDefinitionOp
 export function defineRoute<Argument = void, Result = void>(
   path: string,
   load: () => Promise<PageModule<Argument, Result>>,
-  look: RouteDefinitionOptions = {},
+  options: RouteDefinitionOptions = {},
 ): Route<Argument, Result> {
-  return { kind: 'page', path, load: once(load), ...look }
+  return { kind: 'page', path, load: once(load), ...options }
 }
 
 /**

@@ -6,7 +6,7 @@ import { DependencyScope, type MultiPageFlow } from './scope'
 import type { ObservableValue } from './state'
 
 /** The rest parameters with which a page gets its argument. Empty if the page needs none. */
-type Given<Argument> = [Argument] extends [void]
+type ArgumentParameters<Argument> = [Argument] extends [void]
   ? []
   : undefined extends Argument
     ? [argument?: Argument]
@@ -53,10 +53,10 @@ export class Router {
   /** Opens a page on top. Resolves to its result, or to undefined if the user goes back. */
   push<Argument, Result>(
     route: Route<Argument, Result>,
-    ...given: Given<NoInfer<Argument>>
+    ...args: ArgumentParameters<NoInfer<Argument>>
   ): Promise<Result | undefined> {
     return new Promise(resolve => {
-      this.#show([...this.#pages.value, ...this.#open(route, given[0], this.#pages.value, resolve as Settle)])
+      this.#show([...this.#pages.value, ...this.#open(route, args[0], this.#pages.value, resolve as Settle)])
     })
   }
 
@@ -64,13 +64,13 @@ export class Router {
    * Replaces the top page with a new page. The code that waits for the top page's result then gets the new page's
    * result.
    */
-  replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
+  replace<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
     const others = this.#pages.value.slice(0, -1)
     const isOtherShell =
       others.length === 1 && others[0]?.route.kind === 'shell' && others[0].route !== this.#shellOf(route)
     const below = isOtherShell ? [] : others
-    const opened = this.#open(route, given[0], below, top?.resolveResult ?? ignore, top)
+    const opened = this.#open(route, args[0], below, top?.resolveResult ?? ignore, top)
     this.#show([...below, ...opened])
   }
 
@@ -78,10 +78,10 @@ export class Router {
    * Closes all pages and opens this one. If the new page belongs to the open shell, the shell stays open. A shell is
    * a layout around pages, such as the home page with its tabs.
    */
-  navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
+  navigate<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const previous = this.#pages.value
     const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
-    const opened = this.#open(route, given[0], kept, ignore)
+    const opened = this.#open(route, args[0], kept, ignore)
     this.#show([...kept, ...opened])
     for (const page of previous.toReversed()) if (!kept.includes(page)) page.resolveResult(page.finished?.result)
   }
@@ -161,11 +161,11 @@ export class Router {
     const opened: PageStackEntry[] = []
     const shell = below.length === 0 ? this.#shellOf(route) : undefined
     if (shell) opened.push(new PageStackEntry(shell.path, shell, undefined, this.#rootScope, ignore))
-    const underneath = opened[0] ?? below.at(-1)
-    const path = resolveRelativeRoutePath(route.path, replaced?.path ?? underneath?.path ?? '/')
-    const around = underneath?.scope ?? this.#rootScope
-    const flow = route.flow && this.#flowOf(route.flow, [replaced, underneath], around)
-    const outer = flow && underneath?.flow !== flow ? flow.scope : around
+    const pageBelow = opened[0] ?? below.at(-1)
+    const path = resolveRelativeRoutePath(route.path, replaced?.path ?? pageBelow?.path ?? '/')
+    const surroundingScope = pageBelow?.scope ?? this.#rootScope
+    const flow = route.flow && this.#flowOf(route.flow, [replaced, pageBelow], surroundingScope)
+    const outer = flow && pageBelow?.flow !== flow ? flow.scope : surroundingScope
     opened.push(new PageStackEntry(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
     return opened
   }

@@ -20,36 +20,36 @@ interface RouterViewProps {
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useObservableValue(useRouter().pages)
   const [arrived] = useState(() => new WeakSet<PageStackEntry>())
-  const [, draw] = useReducer((times: number) => times + 1, 0)
+  const [, renderAgain] = useReducer((times: number) => times + 1, 0)
   const onArrival = useCallback(
     (page: PageStackEntry) => {
       if (arrived.has(page)) return
       arrived.add(page)
-      draw()
+      renderAgain()
     },
     [arrived],
   )
 
   const [bottom, ...others] = pages
-  const inShell = bottom?.route.kind === 'shell' ? others[0] : undefined
-  const drawn = bottom && inShell ? [bottom, ...others.slice(1)] : pages
-  const lowestSeen = drawn.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
-  const top = drawn.length - 1
+  const pageInShell = bottom?.route.kind === 'shell' ? others[0] : undefined
+  const layers = bottom && pageInShell ? [bottom, ...others.slice(1)] : pages
+  const lowestVisible = layers.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
+  const top = layers.length - 1
   // The page below only becomes inert when the new page has slid in, to avoid a style recalculation during the
   // animation. Until then, the new page already takes all taps.
-  const lowestReached = drawn[top] && !arrived.has(drawn[top]) ? top - 1 : top
-  return drawn.map((page, index) => (
-    <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
+  const lowestInteractive = layers[top] && !arrived.has(layers[top]) ? top - 1 : top
+  return layers.map((page, index) => (
+    <Activity key={page.id} mode={index < lowestVisible ? 'hidden' : 'visible'}>
       <Layer
         page={page}
-        shown={page === bottom && inShell ? inShell : page}
+        shown={page === bottom && pageInShell ? pageInShell : page}
         isOnTop={index === top}
-        isInert={index < lowestReached}
+        isInert={index < lowestInteractive}
         hasArrived={arrived.has(page)}
         onArrival={onArrival}
       >
-        <PageHost page={page} inside={page === bottom ? inShell : undefined} {...props}>
-          {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
+        <PageHost page={page} inside={page === bottom ? pageInShell : undefined} {...props}>
+          {page === bottom && pageInShell && <PageHost key={pageInShell.id} page={pageInShell} {...props} />}
         </PageHost>
       </Layer>
     </Activity>

@@ -8,13 +8,13 @@ import { createLoadedState, createLoadFailedState, createLoadingState, type Load
  * reload might fail on a bad connection.
  */
 export function useAsyncData<T>(
-  ask: (signal: AbortSignal) => Promise<T>,
+  fetchData: (signal: AbortSignal) => Promise<T>,
   initial?: T,
 ): readonly [Loadable<T>, () => Promise<void>] {
   const [result, setResult] = useState<Loadable<T>>({ status: 'loading', data: initial })
   const request = useRef<AbortController>(undefined)
   const isLoaded = useRef(false)
-  const askNow = useEffectEvent(ask)
+  const fetchNow = useEffectEvent(fetchData)
   const load = useCallback(async () => {
     request.current?.abort()
     request.current = new AbortController()
@@ -22,7 +22,7 @@ export function useAsyncData<T>(
     isLoaded.current = false
     setResult(createLoadingState)
     try {
-      const data = await askNow(signal)
+      const data = await fetchNow(signal)
       if (signal.aborted) return
       isLoaded.current = true
       setResult(createLoadedState(data))

@@ -4,15 +4,15 @@ import { AppLifeCycle } from '../platform/life_cycle'
 import { useDependency } from './page_context'
 
 /**
- * Calls `begin` when the page becomes visible and when the user returns to the app. Use it to reload data that may be
- * outdated by then. Also calls `begin` when `about` changes.
+ * Calls `effect` when the page becomes visible and when the user returns to the app. Use it to reload data that may be
+ * outdated by then. Also calls `effect` when `dependency` changes.
  */
-export function usePageVisibleEffect(begin: () => void, about?: unknown): void {
+export function usePageVisibleEffect(effect: () => void, dependency?: unknown): void {
   const lifeCycle = useDependency(AppLifeCycle)
-  const beginNow = useEffectEvent(begin)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: subscribing again calls `begin` at once
+  const runEffect = useEffectEvent(effect)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: subscribing again calls `effect` at once
   useEffect(() => {
-    const visits = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => beginNow())
+    const visits = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => runEffect())
     return () => visits.unsubscribe()
-  }, [lifeCycle, about])
+  }, [lifeCycle, dependency])
 }

@@ -7,11 +7,11 @@ it('records nothing in a private window, where storage is denied, and has nothin
   const Worker = vi.fn()
   vi.stubGlobal('navigator', { storage: { getDirectory } })
   vi.stubGlobal('Worker', Worker)
-  const ledger = new ImageCacheEvictionPolicy(async () => {})
-  ledger.note('picture')
+  const policy = new ImageCacheEvictionPolicy(async () => {})
+  policy.note('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(Worker).not.toHaveBeenCalled()
-  await expect(ledger.clear()).resolves.toBeUndefined()
+  await expect(policy.clear()).resolves.toBeUndefined()
   vi.useRealTimers()
 })
 
@@ -23,11 +23,11 @@ it('waits until its worker has cleared the records', async () => {
   vi.stubGlobal('Worker', function makeWorker() {
     return worker
   })
-  const ledger = new ImageCacheEvictionPolicy(async () => {})
-  ledger.note('picture')
+  const policy = new ImageCacheEvictionPolicy(async () => {})
+  policy.note('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   let isOver = false
-  const cleared = ledger.clear().then(() => {
+  const cleared = policy.clear().then(() => {
     isOver = true
   })
   answer({ evicted: [] })

@@ -16,7 +16,7 @@ const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
 
 /** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
 export class ImageCacheEvictionPolicy {
-  readonly #noted = new Map<string, number>()
+  readonly #unsavedUses = new Map<string, number>()
   #timer: ReturnType<typeof setTimeout> | undefined
   #worker: Worker | undefined
   #onCleared = () => {}
@@ -24,7 +24,7 @@ export class ImageCacheEvictionPolicy {
   constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
 
   note(key: string): void {
-    this.#noted.set(key, Date.now())
+    this.#unsavedUses.set(key, Date.now())
     this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }
 
@@ -33,7 +33,7 @@ export class ImageCacheEvictionPolicy {
    * so they have to be deleted together with the user's other data.
    */
   async clear(): Promise<void> {
-    this.#noted.clear()
+    this.#unsavedUses.clear()
     if (this.#worker) {
       const cleared = new Promise<void>(resolve => {
         this.#onCleared = resolve
@@ -48,10 +48,10 @@ export class ImageCacheEvictionPolicy {
 
   async #write(): Promise<void> {
     if (!this.#worker) await waitForFastConnection()
-    const hasBooks = this.#worker || (await findFolders())
+    const canStore = this.#worker || (await findFolders())
     this.#timer = undefined
-    if (hasBooks && this.#noted.size > 0) this.#post({ kind: 'used', pictures: [...this.#noted] })
-    this.#noted.clear()
+    if (canStore && this.#unsavedUses.size > 0) this.#post({ kind: 'used', pictures: [...this.#unsavedUses] })
+    this.#unsavedUses.clear()
   }
 
   #post(message: ImageCacheEvictionMessage): void {

@@ -32,7 +32,7 @@ async function open(): Promise<Database> {
   const db = new pool.OpfsSAHPoolDb('/ledger.db')
   db.exec('CREATE TABLE IF NOT EXISTS pictures (key TEXT PRIMARY KEY, used_at INTEGER NOT NULL) WITHOUT ROWID')
   db.exec('CREATE INDEX IF NOT EXISTS by_use ON pictures (used_at)')
-  await balance(db)
+  await matchRecordsToCache(db)
   return db
 }
 
@@ -40,18 +40,19 @@ async function open(): Promise<Database> {
  * Adds a record for each cached image that has none, for example because a window was closed before it wrote the
  * record. Images without a record would never be deleted.
  */
-async function balance(db: Database): Promise<void> {
+async function matchRecordsToCache(db: Database): Promise<void> {
   const requests = await (await caches.open(pictureCacheName)).keys()
-  const kept = new Set(requests.map(({ url }) => url))
-  const noted = new Set(db.selectValues('SELECT key FROM pictures').map(String))
+  const cached = new Set(requests.map(({ url }) => url))
+  const recorded = new Set(db.selectValues('SELECT key FROM pictures').map(String))
   const now = Date.now()
   db.transaction(() => {
-    for (const key of kept) if (!noted.has(key)) db.exec('INSERT INTO pictures VALUES (?, ?)', { bind: [key, now] })
-    for (const key of noted) if (!kept.has(key)) db.exec('DELETE FROM pictures WHERE key = ?', { bind: [key] })
+    for (const key of cached)
+      if (!recorded.has(key)) db.exec('INSERT INTO pictures VALUES (?, ?)', { bind: [key, now] })
+    for (const key of recorded) if (!cached.has(key)) db.exec('DELETE FROM pictures WHERE key = ?', { bind: [key] })
   })
 }
 
-function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
+function recordUses(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
     // Store complete URLs, like the cache does. The images of the demo mode have relative URLs.
@@ -68,7 +69,7 @@ async function handle(message: ImageCacheEvictionMessage): Promise<ImageCacheEvi
   try {
     opening ??= open()
     const db = await opening
-    if (message.kind === 'used') return { evicted: note(db, message.pictures) }
+    if (message.kind === 'used') return { evicted: recordUses(db, message.pictures) }
     // Erase the deleted URLs at once. Otherwise they would stay in the file until they are overwritten.
     db.exec('PRAGMA secure_delete = ON')
     db.exec('DELETE FROM pictures')

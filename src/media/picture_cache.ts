@@ -16,7 +16,7 @@ export class PictureCache {
     return cache
   })
 
-  readonly #ledger = new ImageCacheEvictionPolicy(keys => this.#delete(keys))
+  readonly #evictionPolicy = new ImageCacheEvictionPolicy(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
   #owner = {}
   #freeingSpace: Promise<void> | undefined
@@ -35,7 +35,7 @@ export class PictureCache {
       const cache = await this.#open()
       const blob = await (await cache.match(key))?.blob()
       if (!blob?.size) return undefined
-      if (owner === this.owner) this.#ledger.note(key)
+      if (owner === this.owner) this.#evictionPolicy.note(key)
       return blob
     } catch (error) {
       reportError('picture cache: read', error)
@@ -48,7 +48,7 @@ export class PictureCache {
     try {
       const cache = await this.#open()
       await cache.put(key, new Response(picture))
-      if (owner === this.owner) this.#ledger.note(key)
+      if (owner === this.owner) this.#evictionPolicy.note(key)
     } catch (error) {
       if (error instanceof DOMException && error.name === 'QuotaExceededError') this.#freeSpace()
       else reportError('picture cache: write', error)
@@ -62,7 +62,7 @@ export class PictureCache {
   async clear(): Promise<void> {
     this.#cache = undefined
     this.#owner = {}
-    await Promise.all([globalThis.caches?.delete(pictureCacheName), this.#ledger.clear()])
+    await Promise.all([globalThis.caches?.delete(pictureCacheName), this.#evictionPolicy.clear()])
   }
 
   /** Deletes the half of the images that was cached first. */

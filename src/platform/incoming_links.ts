@@ -37,21 +37,21 @@ export const incomingLinks = new Observable<IncomingLink>(links => {
   const onMessage = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {
     if (typeof data?.link === 'string') links.next({ link: data.link, source: 'notification' })
   }
-  const within = tapped.subscribe(link => links.next({ link, source: 'outside' }))
+  const messageLinks = tapped.subscribe(link => links.next({ link, source: 'outside' }))
   const { serviceWorker } = navigator
   serviceWorker?.addEventListener('message', onMessage)
   serviceWorker?.startMessages()
   // Asks the service worker for the notification that may have opened the app.
   serviceWorker?.controller?.postMessage('opened')
-  const since = performance.now()
+  const startedAtMs = performance.now()
   const { launchQueue } = globalThis as { launchQueue?: LaunchQueue }
   launchQueue?.setConsumer(({ targetURL }) => {
     // This is also called when the user opens the app by its icon, but then there is no link to follow.
     const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
-    if (isLink && performance.now() - since > openingMs) links.next({ link: targetURL, source: 'outside' })
+    if (isLink && performance.now() - startedAtMs > openingMs) links.next({ link: targetURL, source: 'outside' })
   })
   return () => {
-    within.unsubscribe()
+    messageLinks.unsubscribe()
     serviceWorker?.removeEventListener('message', onMessage)
   }
 })

@@ -1,5 +1,5 @@
 /** Minimum height of a keyboard in pixels. Smaller changes of the visible height come from the browser's toolbars. */
-const leastKeyboard = 100
+const minKeyboardPx = 100
 
 /**
  * Keeps pages above the keyboard of iPhones, which covers the page instead of resizing it. Sets two CSS variables:
@@ -9,10 +9,10 @@ const leastKeyboard = 100
 export function keepPagesAboveKeyboard(root: HTMLElement, view = window.visualViewport): void {
   if (!view) return
   let wasCovered = false
-  const fit = () => {
+  const update = () => {
     const covered = root.clientHeight - view.height
     // Zooming in also makes the viewport smaller, which must not count as a keyboard.
-    const isCovered = covered > leastKeyboard && Math.abs(view.scale - 1) < 0.01
+    const isCovered = covered > minKeyboardPx && Math.abs(view.scale - 1) < 0.01
     if (!isCovered && !wasCovered) return
     const below = isCovered ? Math.max(0, covered - view.offsetTop) : 0
     root.style.setProperty('--room', isCovered ? `${view.offsetTop}px 0 ${below}px` : '0')
@@ -22,6 +22,6 @@ export function keepPagesAboveKeyboard(root: HTMLElement, view = window.visualVi
     if (isCovered && !wasCovered) document.activeElement?.scrollIntoView({ block: 'nearest' })
     wasCovered = isCovered
   }
-  view.addEventListener('resize', fit)
-  view.addEventListener('scroll', fit)
+  view.addEventListener('resize', update)
+  view.addEventListener('scroll', update)
 }

@@ -8,12 +8,12 @@ const files = new Map<string, Promise<unknown>>()
 const checkTimeoutMs = 2000
 
 /** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
-const forgetsFailures = 'userAgentData' in navigator
+const retriesFailedImports = 'userAgentData' in navigator
 /**
  * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app
  * helps.
  */
-let hasLostOne = false
+let hasRememberedFailure = false
 /** The modules that failed to load. Each one is identified by the list of its files. */
 const failedModules = new Set<string>()
 
@@ -36,13 +36,13 @@ export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed
   } catch (error) {
     // `needed` is only empty for optional services. Some users block these in their browser, so don't reload the app.
     if (needed.length === 0) throw error
-    const isRemembered = hasFiles && !forgetsFailures
-    const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())
-    if (isHopeless && (await canReload())) {
+    const isRemembered = hasFiles && !retriesFailedImports
+    const needsReload = isRemembered ? hasRememberedFailure : hasFailedBefore && (await isReplaced())
+    if (needsReload && (await canReload())) {
       location.reload()
       return new Promise(() => {})
     }
-    hasLostOne ||= isRemembered
+    hasRememberedFailure ||= isRemembered
     failedModules.add(name)
     throw error
   }
@@ -53,11 +53,11 @@ const urlOf = (file: string): string => new URL(file.replace(/^.*\//, './'), imp
 
 /** Whether the server no longer has the files of the running version, because a new version was deployed. */
 async function isReplaced(): Promise<boolean> {
-  const own = document.querySelector<HTMLScriptElement>('script[type=module][src]')
-  if (!own || !navigator.userActivation?.isActive) return false
+  const appScript = document.querySelector<HTMLScriptElement>('script[type=module][src]')
+  if (!appScript || !navigator.userActivation?.isActive) return false
   // Use HEAD: the service worker would answer a GET request from its cache.
   const options = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(checkTimeoutMs) } as const
-  return fetch(own.src, options).then(
+  return fetch(appScript.src, options).then(
     response => !isCode(response),
     () => false,
   )
@@ -86,7 +86,7 @@ const isInPage = (url: string): boolean => document.querySelector(`script[src="$
 
 async function loadFile(url: string): Promise<void> {
   if (url.endsWith('.css')) await link('stylesheet', url)
-  else if (forgetsFailures) void link('modulepreload', url).catch(() => {})
+  else if (retriesFailedImports) void link('modulepreload', url).catch(() => {})
   else await fetchWhole(url)
 }
 

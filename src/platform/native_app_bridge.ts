@@ -11,7 +11,7 @@ export interface NativeAppBridge {
  * A method of the native app around the web view. Features declare their own with `defineNativeAppMethod`:
  * `const openCardForm = defineNativeAppMethod('openCardForm', z.nullish(CardResult), openInBrowser)`
  */
-interface HostCall<Argument, Answer> {
+interface NativeAppMethod<Argument, Answer> {
   readonly method: string
   readonly answer: z.ZodMiniType<Answer>
   /** Replaces the call in a plain browser, where there is no native app. */
@@ -21,8 +21,8 @@ interface HostCall<Argument, Answer> {
 export function defineNativeAppMethod<Argument, Answer>(
   method: string,
   answer: z.ZodMiniType<Answer>,
-  inBrowser: HostCall<Argument, Answer>['inBrowser'],
-): HostCall<Argument, Answer> {
+  inBrowser: NativeAppMethod<Argument, Answer>['inBrowser'],
+): NativeAppMethod<Argument, Answer> {
   return { method, answer, inBrowser }
 }
 
@@ -70,7 +70,7 @@ export class ChannelProvider {
 
   /** Calls a method of the native app. Rejects if the method fails or if its response can't be parsed. */
   async call<Argument, Answer>(
-    { method, answer, inBrowser }: HostCall<Argument, Answer>,
+    { method, answer, inBrowser }: NativeAppMethod<Argument, Answer>,
     ...[argument]: [Argument] extends [void] ? [] : [argument: Argument]
   ): Promise<Answer> {
     if (!this.host) return inBrowser(argument as Argument)

@@ -1,10 +1,10 @@
 // Polyfills for old browsers. Other browsers don't load this file. scripts/old_browsers.ts lists the added features.
 
-const bring = (owner: object, name: string, value: unknown) => {
+const addIfMissing = (owner: object, name: string, value: unknown) => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })
 }
 
-bring(URL, 'canParse', (address: string, base?: string) => {
+addIfMissing(URL, 'canParse', (address: string, base?: string) => {
   try {
     return Boolean(new URL(address, base))
   } catch {
@@ -12,13 +12,13 @@ bring(URL, 'canParse', (address: string, base?: string) => {
   }
 })
 
-bring(AbortSignal, 'timeout', (delayMs: number) => {
+addIfMissing(AbortSignal, 'timeout', (delayMs: number) => {
   const late = new AbortController()
   setTimeout(() => late.abort(new DOMException('The operation timed out.', 'TimeoutError')), delayMs)
   return late.signal
 })
 
-bring(AbortSignal, 'any', (signals: Iterable<AbortSignal>) => {
+addIfMissing(AbortSignal, 'any', (signals: Iterable<AbortSignal>) => {
   const either = new AbortController()
   for (const signal of signals) {
     const abort = () => either.abort(signal.reason)
@@ -34,22 +34,22 @@ const changedCopy = (change: (copy: unknown[], ...rest: never[]) => unknown) =>
     change(copy, ...rest)
     return copy
   }
-bring(
+addIfMissing(
   Array.prototype,
   'toReversed',
   changedCopy(copy => copy.reverse()),
 )
-bring(
+addIfMissing(
   Array.prototype,
   'toSorted',
   changedCopy((copy, order) => copy.sort(order)),
 )
-bring(
+addIfMissing(
   Array.prototype,
   'toSpliced',
   changedCopy((copy, ...change: [number, number]) => copy.splice(...change)),
 )
-bring(
+addIfMissing(
   Array.prototype,
   'with',
   changedCopy((copy, at: number, value: unknown) => {
@@ -86,22 +86,22 @@ if (!CSS.supports('translate', '0')) {
 }
 
 if (translations.length > 0) {
-  const mend = async (sheet: HTMLLinkElement) => {
+  const translateStyleSheet = async (sheet: HTMLLinkElement) => {
     const text = await (await fetch(sheet.href)).text()
-    const mended = translations.reduce((said, translate) => translate(said), text)
-    if (mended === text) return
+    const translated = translations.reduce((css, translate) => translate(css), text)
+    if (translated === text) return
     const style = document.createElement('style')
-    style.textContent = mended
+    style.textContent = translated
     sheet.after(style)
   }
-  const mendAll = (nodes: Iterable<Node>) => {
+  const translateStyleSheets = (nodes: Iterable<Node>) => {
     for (const node of nodes) {
       // Ignore a style sheet that can't be loaded.
-      if (node instanceof HTMLLinkElement && node.rel === 'stylesheet') void mend(node).catch(() => {})
+      if (node instanceof HTMLLinkElement && node.rel === 'stylesheet') void translateStyleSheet(node).catch(() => {})
     }
   }
-  mendAll(document.head.children)
+  translateStyleSheets(document.head.children)
   new MutationObserver(changes => {
-    for (const { addedNodes } of changes) mendAll(addedNodes)
+    for (const { addedNodes } of changes) translateStyleSheets(addedNodes)
   }).observe(document.head, { childList: true })
 }

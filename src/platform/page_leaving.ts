@@ -1,13 +1,13 @@
-const goingTakesMs = 10_000
-let askedAtMs = Number.NEGATIVE_INFINITY
+const maxClosingMs = 10_000
+let closingSinceMs = Number.NEGATIVE_INFINITY
 
 // Some unit tests run without a browser window, where `addEventListener` doesn't exist.
 globalThis.addEventListener?.('beforeunload', () => {
-  askedAtMs = performance.now()
+  closingSinceMs = performance.now()
 })
 
 /**
  * Whether the page is probably being closed or reloaded. Firefox aborts all requests then, so a failed request doesn't
  * mean that there is a problem with the connection or the server.
  */
-export const isBrowserPageClosing = (): boolean => performance.now() - askedAtMs < goingTakesMs
+export const isBrowserPageClosing = (): boolean => performance.now() - closingSinceMs < maxClosingMs

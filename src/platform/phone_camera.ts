@@ -12,8 +12,8 @@ export async function startPhoneCameraStream(): Promise<MediaStream> {
   }
 }
 
-export function stopPhoneCameraStream(picture: MediaStream): void {
-  for (const track of picture.getTracks()) track.stop()
+export function stopPhoneCameraStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop()
 }
 
 /** Whether the phone will ask the user for permission before it opens the camera. */
@@ -22,24 +22,26 @@ export async function isPhoneCameraPermissionUndecided(): Promise<boolean> {
   return permission?.state === 'prompt'
 }
 
-/** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
-export function watchPhoneCameraPermissionGrant(act: () => void): () => void {
+/** Calls `onGranted` when the user allows the camera in the phone's settings. Returns a function that stops this. */
+export function watchPhoneCameraPermissionGrant(onGranted: () => void): () => void {
   const ended = new AbortController()
-  // Not every browser can tell whether the user has allowed the camera. If it can't, `act` is never called.
+  // Not every browser can tell whether the user has allowed the camera. If it can't, `onGranted` is never called.
   navigator.permissions
     ?.query({ name: 'camera' as PermissionName })
     .then(permission =>
-      permission.addEventListener('change', () => permission.state === 'granted' && act(), { signal: ended.signal }),
+      permission.addEventListener('change', () => permission.state === 'granted' && onGranted(), {
+        signal: ended.signal,
+      }),
     )
     .catch(() => {})
   return () => ended.abort()
 }
 
-type Light = MediaTrackCapabilities & { readonly torch?: boolean }
+type FlashlightCapabilities = MediaTrackCapabilities & { readonly torch?: boolean }
 
-export const hasPhoneFlashlight = (picture: MediaStream): boolean =>
-  (picture.getVideoTracks()[0]?.getCapabilities?.() as Light | undefined)?.torch === true
+export const hasPhoneFlashlight = (stream: MediaStream): boolean =>
+  (stream.getVideoTracks()[0]?.getCapabilities?.() as FlashlightCapabilities | undefined)?.torch === true
 
-export async function switchPhoneFlashlight(picture: MediaStream, isOn: boolean): Promise<void> {
-  await picture.getVideoTracks()[0]?.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
+export async function switchPhoneFlashlight(stream: MediaStream, isOn: boolean): Promise<void> {
+  await stream.getVideoTracks()[0]?.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
 }

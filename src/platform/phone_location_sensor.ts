@@ -42,8 +42,8 @@ export class PhoneLocationSensor {
   async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhoneLocation> {
     // Also limit the time in which the user can answer the permission request. The browser's own timeout only starts
     // afterwards.
-    const late = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
-    const asked = new Promise<PhoneLocation>((resolve, reject) => {
+    const timeout = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
+    const currentPosition = new Promise<PhoneLocation>((resolve, reject) => {
       if (!this.phone.geolocation) return reject('unavailable')
       this.phone.geolocation.getCurrentPosition(
         position => resolve(toPosition(position)),
@@ -51,7 +51,7 @@ export class PhoneLocationSensor {
         { enableHighAccuracy: isExact, timeout: timeoutMs, maximumAge: 10_000 },
       )
     })
-    return Promise.race([asked, late])
+    return Promise.race([currentPosition, timeout])
   }
 
   /**

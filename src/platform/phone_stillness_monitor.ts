@@ -2,7 +2,7 @@ import { Observable } from 'rxjs'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 
 const windowSize = 10
-const leastSamples = 5
+const minSamples = 5
 const sampleMs = 200
 /** Squared acceleration, in (m/s²)², below which the phone counts as still. */
 const stillBelow = 0.0484
@@ -15,7 +15,7 @@ export class PhoneStillnessDetector {
   add(x: number, y: number, z: number): boolean | undefined {
     this.#window.push(x * x + y * y + z * z)
     if (this.#window.length > windowSize) this.#window.shift()
-    if (this.#window.length < leastSamples) return undefined
+    if (this.#window.length < minSamples) return undefined
     return this.#window.reduce((sum, each) => sum + each, 0) / this.#window.length < stillBelow
   }
 }

@@ -1,4 +1,4 @@
-const patienceMs = 3000
+const openTimeoutMs = 3000
 
 /**
  * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one.
@@ -6,19 +6,19 @@ const patienceMs = 3000
  */
 export function reuseDatabaseConnection<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
   let shared: { readonly opening: Promise<T>; readonly limit: Promise<never> } | undefined
-  const forget = () => {
+  const reset = () => {
     shared = undefined
   }
   return () => {
     if (!shared) {
-      const opening = connect(forget)
+      const opening = connect(reset)
       const limit = new Promise<never>((_, reject) => {
-        const timer = setTimeout(() => reject(new Error('The database does not open')), patienceMs)
+        const timer = setTimeout(() => reject(new Error('The database does not open')), openTimeoutMs)
         opening.then(
           () => clearTimeout(timer),
           () => {
             clearTimeout(timer)
-            forget()
+            reset()
           },
         )
       })

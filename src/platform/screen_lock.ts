@@ -13,7 +13,7 @@ export type ScreenLockEncryptionKeyId = z.infer<typeof ScreenLockEncryptionKeyId
  */
 export type ScreenLockEncryptionKeyFailure = 'refused' | 'missing'
 
-const asking = { userVerification: 'required', timeout: 60_000 } as const
+const unlockOptions = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
 /**
@@ -42,7 +42,7 @@ export class ScreenLockEncryptionKeyProvider {
   ): Promise<{ readonly locked: ScreenLockEncryptionKeyId; readonly key: CryptoKey } | ScreenLockEncryptionKeyFailure> {
     const salt = random(32)
     try {
-      const made = await navigator.credentials.create({
+      const credential = await navigator.credentials.create({
         publicKey: {
           rp: { name: 'Quarrow Cam' },
           user: { id: random(16), name: userName, displayName: userName },
@@ -51,18 +51,18 @@ export class ScreenLockEncryptionKeyProvider {
           authenticatorSelection: {
             authenticatorAttachment: 'platform',
             residentKey: 'required',
-            userVerification: asking.userVerification,
+            userVerification: unlockOptions.userVerification,
           },
-          timeout: asking.timeout,
+          timeout: unlockOptions.timeout,
           extensions: { prf: { eval: { first: salt } } },
         },
       })
-      if (!(made instanceof PublicKeyCredential)) return 'refused'
+      if (!(credential instanceof PublicKeyCredential)) return 'refused'
       // The key requires the WebAuthn extension `prf`. Only this result tells whether the phone's screen lock
       // supports it.
-      const { prf } = made.getClientExtensionResults()
+      const { prf } = credential.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
-      const locked = { credentialId: encodeBase64(new Uint8Array(made.rawId)), salt: encodeBase64(salt) }
+      const locked = { credentialId: encodeBase64(new Uint8Array(credential.rawId)), salt: encodeBase64(salt) }
       const key = prf.results ? await deriveEncryptionKey(prf.results.first) : await this.open(locked)
       return typeof key === 'string' ? key : { locked, key }
     } catch (error) {
@@ -73,16 +73,16 @@ export class ScreenLockEncryptionKeyProvider {
   /** Asks the user to unlock and returns the key that `makeKey` created. */
   async open({ credentialId, salt }: ScreenLockEncryptionKeyId): Promise<CryptoKey | ScreenLockEncryptionKeyFailure> {
     try {
-      const passed = await navigator.credentials.get({
+      const assertion = await navigator.credentials.get({
         publicKey: {
-          ...asking,
+          ...unlockOptions,
           challenge: random(32),
           allowCredentials: [{ type: 'public-key', id: decodeBase64ToBytes(credentialId), transports: ['internal'] }],
           extensions: { prf: { eval: { first: decodeBase64ToBytes(salt) } } },
         },
       })
       const secret =
-        passed instanceof PublicKeyCredential ? passed.getClientExtensionResults().prf?.results?.first : undefined
+        assertion instanceof PublicKeyCredential ? assertion.getClientExtensionResults().prf?.results?.first : undefined
       return secret ? await deriveEncryptionKey(secret) : 'missing'
     } catch (error) {
       return refusalOf(error)

@@ -1,24 +1,24 @@
-const restMs = 120
+const idleMs = 120
 
 /**
- * Calls `arrive` when scrolling has ended. iOS before 26.2 has no `scrollend` event. There, scrolling counts as ended
+ * Calls `onEnd` when scrolling has ended. iOS before 26.2 has no `scrollend` event. There, scrolling counts as ended
  * after a short time without scroll events. Returns a function that removes the listener.
  */
-export function subscribeToScrollEnd(scroller: HTMLElement, arrive: () => void): () => void {
+export function subscribeToScrollEnd(scroller: HTMLElement, onEnd: () => void): () => void {
   if ('onscrollend' in scroller) {
-    scroller.addEventListener('scrollend', arrive)
-    return () => scroller.removeEventListener('scrollend', arrive)
+    scroller.addEventListener('scrollend', onEnd)
+    return () => scroller.removeEventListener('scrollend', onEnd)
   }
   // Without this declaration, TypeScript considers the following code unreachable.
-  const old: HTMLElement = scroller
+  const element: HTMLElement = scroller
   let timer: ReturnType<typeof setTimeout> | undefined
-  const moved = () => {
+  const onScroll = () => {
     clearTimeout(timer)
-    timer = setTimeout(arrive, restMs)
+    timer = setTimeout(onEnd, idleMs)
   }
-  old.addEventListener('scroll', moved, { passive: true })
+  element.addEventListener('scroll', onScroll, { passive: true })
   return () => {
     clearTimeout(timer)
-    old.removeEventListener('scroll', moved)
+    element.removeEventListener('scroll', onScroll)
   }
 }

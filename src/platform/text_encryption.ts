@@ -1,6 +1,6 @@
-const mark = 'sealed:'
+const encryptedPrefix = 'sealed:'
 
-export const isEncryptedText = (text: string | undefined): boolean => text?.startsWith(mark) === true
+export const isEncryptedText = (text: string | undefined): boolean => text?.startsWith(encryptedPrefix) === true
 
 /** Derives an encryption key from secret bytes. The key can't be exported. */
 export async function deriveEncryptionKey(secret: BufferSource): Promise<CryptoKey> {
@@ -13,12 +13,12 @@ export async function deriveEncryptionKey(secret: BufferSource): Promise<CryptoK
 export async function encryptText(text: string, key: CryptoKey): Promise<string> {
   const iv = crypto.getRandomValues(new Uint8Array(12))
   const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text))
-  return `${mark}${encodeBase64(iv)}.${encodeBase64(new Uint8Array(data))}`
+  return `${encryptedPrefix}${encodeBase64(iv)}.${encodeBase64(new Uint8Array(data))}`
 }
 
 /** Decrypts a text. Resolves to undefined if the key is wrong. */
-export async function decryptText(sealed: string, key: CryptoKey): Promise<string | undefined> {
-  const [iv = '', data = ''] = sealed.slice(mark.length).split('.')
+export async function decryptText(encrypted: string, key: CryptoKey): Promise<string | undefined> {
+  const [iv = '', data = ''] = encrypted.slice(encryptedPrefix.length).split('.')
   try {
     const plain = await crypto.subtle.decrypt(
       { name: 'AES-GCM', iv: decodeBase64ToBytes(iv) },

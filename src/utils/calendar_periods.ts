@@ -38,14 +38,14 @@ export class BoundedDateRange {
     stepsBack = 0,
   ): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
-      const wanted = getFirstDayOfMonth(day).subtract({ months: stepsBack })
-      const start = getLaterOfTwoDates(wanted, getFirstDayOfMonth(bounds.first))
+      const requested = getFirstDayOfMonth(day).subtract({ months: stepsBack })
+      const start = getLaterOfTwoDates(requested, getFirstDayOfMonth(bounds.first))
       const end = start.add({ months: monthsIn[type] }).subtract({ days: 1 })
       return new BoundedDateRange(start, getEarlierOfTwoDates(end, lastOfMonth(bounds.last)))
     }
     if (type !== 'week') {
-      const only = day.subtract({ days: stepsBack })
-      return new BoundedDateRange(only, only)
+      const date = day.subtract({ days: stepsBack })
+      return new BoundedDateRange(date, date)
     }
     const start = getLaterOfTwoDates(day.subtract({ weeks: stepsBack }), bounds.first)
     const end = start.add({ days: 6 })

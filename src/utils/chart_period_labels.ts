@@ -83,7 +83,7 @@ export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false
 export function intervalOverviewLabel(range: TimeRange, type: TrackerType): string {
   const { start } = range
   const last = lastMoment(range)
-  if (type === 'day') return hourWithHalf(start)
+  if (type === 'day') return hourWithAmPm(start)
   if (type === 'day24h') return padToTwoDigits(start.hour)
   if (type === 'week') return getShortWeekdayName(start)
   if (isSameDay(start, last)) return shortDate(start, ' / ')
@@ -101,7 +101,7 @@ export function pointLabel(time: Time, type: TrackerType): string {
 /** Label of a table row: "3AM - 6AM", "21 - 0", "Mon", "Jan 8 - 14". */
 export function periodLabel(range: TimeRange, type: TrackerType): string {
   const { start, end } = range
-  if (type === 'day') return `${hourWithHalf(start)} - ${hourWithHalf(end)}`
+  if (type === 'day') return `${hourWithAmPm(start)} - ${hourWithAmPm(end)}`
   if (type === 'day24h') return `${start.hour} - ${end.hour}`
   if (type === 'week') return getShortWeekdayName(start)
   const last = lastMoment(range)
@@ -119,7 +119,7 @@ export function getThreeMonthChartAxisLabels(weeks: readonly TimeRange[]): Reado
     const label = quarterGraphLabel(week)
     if (!label) continue
     const isMonth = Number.isNaN(Number(label))
-    for (const [former, known] of labels) if (isMonth && known === label) labels.delete(former)
+    for (const [otherWeek, otherLabel] of labels) if (isMonth && otherLabel === label) labels.delete(otherWeek)
     labels.set(at, label)
   }
   return labels
@@ -127,8 +127,9 @@ export function getThreeMonthChartAxisLabels(weeks: readonly TimeRange[]): Reado
 
 function quarterGraphLabel({ start, end }: TimeRange): string {
   const month = end.toPlainDate().with({ day: 1 }).toPlainDateTime()
-  const holdsFirst = Temporal.PlainDateTime.compare(start, month) <= 0 && Temporal.PlainDateTime.compare(month, end) < 0
-  if (holdsFirst) return getShortMonthName(month)
+  const containsMonthStart =
+    Temporal.PlainDateTime.compare(start, month) <= 0 && Temporal.PlainDateTime.compare(month, end) < 0
+  if (containsMonthStart) return getShortMonthName(month)
   const weekOfMonth = Math.ceil((start.with({ day: 1 }).dayOfWeek + start.day - 1) / 7)
   return weekOfMonth === 3 ? middleOfMonth(start) : ''
 }
@@ -145,7 +146,7 @@ function isSameDay(a: Time, b: Time): boolean {
   return a.toPlainDate().equals(b.toPlainDate())
 }
 
-function hourWithHalf({ hour }: Time): string {
+function hourWithAmPm({ hour }: Time): string {
   return `${hour % 12 || 12}${(hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm).toUpperCase()}`
 }
 

@@ -38,12 +38,12 @@ const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
 }
 
 /** Removes accents and case for the search. */
-const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+const removeAccentsAndCase = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 export function searchCountries(query: string): readonly CountryWithDialingCode[] {
-  const wanted = plain(query.trim())
+  const searchText = removeAccentsAndCase(query.trim())
   return getCountriesWithDialingCodes().filter(({ code, name, nationality, dialCode }) =>
-    [name, otherNames[code] ?? '', nationality, dialCode].some(each => plain(each).includes(wanted)),
+    [name, otherNames[code] ?? '', nationality, dialCode].some(each => removeAccentsAndCase(each).includes(searchText)),
   )
 }
 

@@ -38,9 +38,9 @@ export function parseTimeOfDay(text: string): TimeOfDay {
  * Cleans the input of a number field: commas become points, and spaces are removed. If the result isn't a number,
  * returns the former text.
  */
-export function decimalInputFilter(former: string, typed: string): string {
+export function decimalInputFilter(previous: string, typed: string): string {
   const cleaned = typed.replace(/\s+/g, '').replaceAll(',', '.')
-  return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
+  return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : previous
 }
 
 export function formatCoordinate(degrees: number): string {

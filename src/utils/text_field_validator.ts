@@ -37,8 +37,8 @@ export function validateAll<OwnReason = never>(
   value: string,
   additionalRule?: () => OwnReason | undefined,
 ): ViolatedTextFieldRule | OwnReason | undefined {
-  const broken = validators.find(validator => !rules[validator].pattern.test(value))
-  return broken ? rules[broken].reason : additionalRule?.()
+  const violated = validators.find(validator => !rules[validator].pattern.test(value))
+  return violated ? rules[violated].reason : additionalRule?.()
 }
 
 /**

@@ -4,7 +4,7 @@ import { defineServerEnum } from '../json_schemas'
 export const AccessRightsType = defineServerEnum({ fullRights: 'FullRights', viewOnly: 'ViewOnly' })
 export type AccessRightsType = (typeof AccessRightsType.members)[number]
 
-const whoMay = {
+const rightsByPermission = {
   viewStatus: ['fullRights', 'viewOnly'],
   changeSettings: ['fullRights'],
   requestLiveView: ['fullRights'],
@@ -23,7 +23,7 @@ const whoMay = {
 } satisfies Record<string, readonly AccessRightsType[]>
 
 /** Actions that need certain rights to a device. */
-export type AppCameraPermissions = keyof typeof whoMay
+export type AppCameraPermissions = keyof typeof rightsByPermission
 
 /** The fields of a device that determine the user's rights. Several types of records have them. */
 interface PerhapsShared {
@@ -35,7 +35,7 @@ interface PerhapsShared {
 /** Whether the user has a permission for a device. Owners have all permissions. */
 export function hasPermission(device: PerhapsShared, permission: AppCameraPermissions): boolean {
   if (!device.isForeign) return true
-  const mine = device.myAccessRights ?? device.accessRights
-  const enough: readonly AccessRightsType[] = whoMay[permission]
-  return mine !== undefined && enough.includes(mine)
+  const userRights = device.myAccessRights ?? device.accessRights
+  const sufficientRights: readonly AccessRightsType[] = rightsByPermission[permission]
+  return userRights !== undefined && sufficientRights.includes(userRights)
 }

@@ -32,13 +32,13 @@ export interface DeviceSyncModel {
 }
 
 /** Null for each property that wasn't changed, since the server expects all keys. */
-const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
+const unchanged = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
 
 export const serializeDeviceSyncAction = (sync: DeviceSyncModel) => ({
   physicalDeviceIdentifier: sync.physicalDeviceIdentifier,
   actionHappenedUnixTime: Math.floor(sync.actionHappenedMs),
   actionType: ActionType.toWire(sync.actionType),
-  syncContent: sync.syncContent && { ...nothing, ...sync.syncContent },
+  syncContent: sync.syncContent && { ...unchanged, ...sync.syncContent },
 })
 
 /** An action that the server rejected. */

@@ -11,10 +11,10 @@ export const FeederDeviceState = defineServerEnum({
 })
 export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
 
-const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
+const idleStates: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
 
 /** Whether the feeder is idle. False if its state is unknown. */
-export const isFeederIdle = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
+export const isFeederIdle = (state: FeederDeviceState | undefined): boolean => idleStates.includes(state)
 
 const FeederOnDemandState = defineServerEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
 type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]

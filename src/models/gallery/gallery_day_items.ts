@@ -15,8 +15,8 @@ export function groupItemsByDate(items: readonly GalleryItemModel[]): GalleryDay
   for (const item of items) {
     // Groups by the text of the camera's local date, since parsing the date of every item would be slow.
     day = dayOf(item.createdDateTime) ?? dayOf(item.uploadedTime) ?? day
-    const known = days.get(day)
-    if (known) known.push(item)
+    const dayItems = days.get(day)
+    if (dayItems) dayItems.push(item)
     else days.set(day, [item])
   }
   return [...days].map(([day, dayItems]) => ({ date: Temporal.PlainDate.from(day), items: dayItems }))

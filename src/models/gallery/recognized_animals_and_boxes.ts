@@ -12,7 +12,7 @@ const onDark = '#eeeeee'
 const onLight = '#1b1b1f'
 
 /** Colors and labels for the tags of recognized animals. The keys are the server's names. */
-const looks = new Map<string, Partial<TagLabelAndColors> & { color: string }>([
+const labelsAndColors = new Map<string, Partial<TagLabelAndColors> & { color: string }>([
   ['Cattle', { color: '#8e2e2c' }],
   ['Animal', { color: '#6c4b6a' }],
   ['Armadillo', { color: '#2b4141' }],
@@ -58,7 +58,7 @@ const looks = new Map<string, Partial<TagLabelAndColors> & { color: string }>([
 
 /** Returns the label and colors of a tag. The user's own tags and boxes without a tag have default colors. */
 export function getTagLabelAndColors(name = ''): TagLabelAndColors {
-  return { label: name, color: '#424659', textColor: onDark, ...looks.get(name) }
+  return { label: name, color: '#424659', textColor: onDark, ...labelsAndColors.get(name) }
 }
 
 // Tag of the only animal whose antlers can be scored.

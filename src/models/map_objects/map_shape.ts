@@ -125,8 +125,8 @@ export const serializeMapShape = (tool: MapShape) => ({
 
 /** Whether two shapes have the same content, even if their IDs differ. */
 export const isSameMapShapeContent = (one: MapShape, other: MapShape): boolean => {
-  const told = ({ size, soilsList, ...json }: ReturnType<typeof serializeMapShape>) => json
-  return isDeepEqual(told(serializeMapShape(one)), told(serializeMapShape(other)))
+  const comparedFields = ({ size, soilsList, ...json }: ReturnType<typeof serializeMapShape>) => json
+  return isDeepEqual(comparedFields(serializeMapShape(one)), comparedFields(serializeMapShape(other)))
 }
 
 const toolSubtypes = {
@@ -180,9 +180,9 @@ export const getMapShapeSubtypeColors = (kind: MapShapeKind, subtype: MapShapeSu
  * areas have the color of their subtype.
  */
 export function getMapShapeColors(tool: MapShape): ToolColors {
-  const usual = getMapShapeSubtypeColors(getMapShapeKind(tool) ?? 'area', getMapShapeSubtype(tool))
+  const subtypeColors = getMapShapeSubtypeColors(getMapShapeKind(tool) ?? 'area', getMapShapeSubtype(tool))
   if (tool.mapToolCategory === 'soil') return { color: tool.color, fillColor: tool.fillColor ?? tool.color }
-  return tool.mapToolCategory === 'trackPath' ? { ...usual, color: tool.color } : usual
+  return tool.mapToolCategory === 'trackPath' ? { ...subtypeColors, color: tool.color } : subtypeColors
 }
 
 /** Average of the points of the outline. */

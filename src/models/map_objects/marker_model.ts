@@ -98,6 +98,6 @@ export const serializeMarker = (marker: MarkerModel) => ({
 
 /** Whether two markers have the same content. Ignores their IDs and weather. */
 export const isSameMarkerContent = (one: MarkerModel, other: MarkerModel): boolean => {
-  const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof serializeMarker>) => json
-  return isDeepEqual(told(serializeMarker(one)), told(serializeMarker(other)))
+  const comparedFields = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof serializeMarker>) => json
+  return isDeepEqual(comparedFields(serializeMarker(one)), comparedFields(serializeMarker(other)))
 }

@@ -38,7 +38,7 @@ export function useOptimisticSettingChange<T>(
   const feedback = useDependency(Feedback)
   const isOnTop = useCheckIfPageIsOnTop()
   const [chosen, setChosen] = useState<{ readonly value: T }>()
-  const [errorMessage, setRefusal] = useState<string>()
+  const [errorMessage, setErrorMessage] = useState<string>()
 
   const errorMessageOf = (error: unknown): string | undefined => {
     const failure = AppFailure.from(error)
@@ -50,11 +50,11 @@ export function useOptimisticSettingChange<T>(
   const change = async (next: T) => {
     if (chosen || next === undefined || next === null) return
     setChosen({ value: next })
-    setRefusal(undefined)
+    setErrorMessage(undefined)
     try {
       await onChange(next)
     } catch (error) {
-      setRefusal(errorMessageOf(error))
+      setErrorMessage(errorMessageOf(error))
       const failure = AppFailure.from(error)
       if (explainLate && failure.kind !== 'cancelled' && !isOnTop()) {
         feedback.showMessage(explainLate(failure), { type: 'error', force: true })
