@@ -22,8 +22,8 @@ export interface Fault {
 }
 
 /**
- * The errors and connection problems that the mock server currently simulates, and a log of all requests. For tests
- * and manual checks.
+ * The errors and connection problems that the mock server currently simulates, and a log of the app's requests. For
+ * tests and manual checks.
  */
 export class Faults {
   #active: { fault: Fault; remaining: number }[] = []

@@ -57,7 +57,7 @@ import { answer } from './server'
 import { createMedia } from './world/media'
 
 // If the response to a change is lost, the app often finds out by itself whether the server has applied the change.
-// These tests send every kind of change to the local cloud and simulate a problem with the first response. In the end,
+// These tests send many kinds of changes to the local cloud and simulate a problem with the first response. In the end,
 // the server must have the same data as without the problem, and the app must report success.
 
 const { main: routes } = await findRoutes()

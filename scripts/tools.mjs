@@ -79,7 +79,7 @@ export function start(tool, args, { env = {}, isShown = false } = {}) {
 }
 
 /**
- * Exits properly on every signal, so that child processes end too. npm doesn't forward all signals, so this process
+ * Exits properly when it is stopped, so that child processes end too. npm doesn't forward all signals, so this process
  * also exits when npm has ended.
  */
 export function endOnSignals() {

@@ -81,7 +81,7 @@ export default {
     plan.photosLeft = 0
     return ok()
   },
-  /** Sets the amount that is added to all prices. */
+  /** Sets the amount that is added to the prices of new plans and features. */
   'PUT /control/mark-up': call => {
     paymentsOf(call).markUp = Number(call.body)
     return ok()

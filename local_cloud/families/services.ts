@@ -18,8 +18,8 @@ export default forUsers({
     return ok({ maps, thirdParties })
   },
   /**
-   * Accepts the user's feedback, but only if a device has asked for it with the event "FeedbackRequired". Each event
-   * allows one feedback.
+   * Accepts the user's feedback, but only if a device has asked for it with the event "FeedbackRequired". This also
+   * deletes the events.
    */
   'PUT /api/v1/user-feedback': call => {
     const withRequest = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))

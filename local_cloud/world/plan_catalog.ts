@@ -88,7 +88,7 @@ export interface Market {
   readonly currencyCode: 'USD' | 'EUR'
   /** The VAT rate in percent. 0 in regions where prices are shown without VAT. */
   readonly vatRate: number
-  /** Amount that is added to all prices, to simulate a price increase. */
+  /** Amount that is added to the prices of new plans and features, to simulate a price increase. */
   readonly markUp: number
 }
 

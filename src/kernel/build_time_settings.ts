@@ -6,9 +6,9 @@ interface LocalCloud {
 }
 
 /**
- * Reads the settings that differ between builds, such as hosts and keys. Set them as VITE_ variables in the
- * environment or an `.env` file. Settings that are read with `required` have defaults that only work with the local cloud,
- * a simulated server. A production build has to set these, and `onMissing` is called for each one that is missing.
+ * Reads the settings that differ between builds, such as hosts and keys. Set them as VITE_ variables in the environment
+ * or an `.env` file. Settings that are read with `required` have defaults for the local cloud, a simulated server. A
+ * production build has to set these, and `onMissing` is called for each one that is missing.
  */
 export function parseBuildTimeSettings(
   env: Env,
@@ -35,7 +35,7 @@ export function parseBuildTimeSettings(
     signalingUrl: required('VITE_SIGNALING_URL', localCloud),
     /** STUN server. Not needed with the local cloud. */
     stunUrl: env.VITE_STUN_URL ?? '',
-    /** Any URL that always responds. Only requested when the phone seems to be offline. */
+    /** Any URL that always responds. Requested to check the connection after a failed or slow request. */
     pingUrl: required('VITE_PING_URL', `${localCloud}/ping`),
     flagsUrl: required('VITE_FLAGS_URL', `${localCloud}/flags/api/v1/`),
     flagsKey: required('VITE_FLAGS_KEY', 'local-flags-environment'),

@@ -33,7 +33,10 @@ export interface DialogOrSheet {
   readonly close: (result?: unknown) => void
 }
 
-/** Messages about the result of a change, shown if the user has stopped waiting for it. Both say what was changed. */
+/**
+ * Messages about the result of a change. They should say what was changed, since they may appear after the user has
+ * stopped waiting.
+ */
 interface ResultMessages {
   readonly done: string
   readonly failed: string
@@ -67,7 +70,8 @@ export interface ToastMessageState {
 export interface ToastMessageOptions {
   readonly type?: MessageType
   /**
-   * Shows this text even if the phone is offline. By default, the message then only says that there is no connection.
+   * Shows this text even if the phone is offline. By default, messages other than successes then only say that there is
+   * no connection.
    */
   readonly force?: boolean
   /** Shows this text even offline and in demo mode, where a general message replaces all texts except successes. */
@@ -82,7 +86,7 @@ export interface ToastMessageOptions {
 }
 
 interface DialogOptions {
-  /** If false, only the dialog's own buttons close it. */
+  /** If false, the back button and taps outside don't close the dialog. */
   readonly isClosable?: boolean
   /**
    * Whether a tap outside closes the dialog. Set this to false for editors, where an accidental tap would discard

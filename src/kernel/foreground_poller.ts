@@ -13,8 +13,8 @@ interface Details {
    */
   readonly intervalMs: (isWatched: boolean) => number | undefined
   /**
-   * Data that is older than this is reloaded when the user opens the page or returns to the app. By default, this is
-   * the polling interval.
+   * Data that is older than this is reloaded as soon as polling starts again, for example when the user returns to the
+   * app. By default, this is the polling interval.
    */
   readonly freshForMs?: number
   readonly poll: (signal: AbortSignal, isWatched: boolean) => Promise<void>

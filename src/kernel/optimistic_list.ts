@@ -17,7 +17,7 @@ interface ListRequest<T> {
 /**
  * A list of server records with optimistic updates. Each change only contains the changed fields, so that two changes
  * to the same record don't undo each other. A response doesn't overwrite anything that was changed, added, removed or
- * reordered locally after its request started. It is ignored if a later request was answered first.
+ * reordered locally after its request started. It is ignored if a later request for the whole list was answered first.
  */
 export class OptimisticList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
@@ -29,8 +29,8 @@ export class OptimisticList<T extends object> {
   #lastAppliedRequest = 0
   #orderedAt = 0
   /**
-   * When records were changed, added or removed locally, as values of the logical clock `#now`. An entry is deleted
-   * once a request that started after the change has been answered.
+   * When fields were changed, and when records were added or removed, as values of the logical clock `#now`. An entry
+   * is deleted once a request for the whole list that started later has been answered.
    */
   readonly #changedAt = new Map<string, Map<string, number>>()
   readonly #addedAt = new Map<string, number>()
@@ -179,7 +179,7 @@ export class OptimisticList<T extends object> {
     this.#changedAt.set(key, changedAt)
   }
 
-  /** Forgets local changes that are older than this request: all responses from now on include them. */
+  /** Forgets changes that are older than this request: responses to earlier requests are ignored from now on. */
   #forgetBefore(requestedAt: number): void {
     for (const [key, fields] of this.#changedAt) {
       for (const [field, at] of fields) if (at <= requestedAt) fields.delete(field)

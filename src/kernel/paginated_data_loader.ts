@@ -14,8 +14,8 @@ interface PageRequest {
 }
 
 /**
- * Loads and caches a long list in chunks, called pages here. A page that is missing in `pages` was never requested.
- * Callers that need the same page share one request. Responses that arrive after `clear` are ignored.
+ * Loads and caches a long list in chunks, called pages here. A page that is missing in `pages` wasn't requested, or was
+ * dropped. Callers that need the same page share one request. Responses that arrive after `clear` are ignored.
  */
 export class PaginatedDataLoader<Request extends PageRequest, T> {
   readonly #pages = new BehaviorSubject<ReadonlyMap<string, Loadable<T>>>(new Map())

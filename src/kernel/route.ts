@@ -4,7 +4,7 @@ import type { DependencyScope, MultiPageFlow } from './scope'
 /** Props of every page: the argument from its opener, and a function that closes it with a result. */
 export interface PageProps<Argument = void, Result = void> {
   readonly argument: Argument
-  /** Closes this page and any page above it. */
+  /** Closes this page. If another page is on top of it, it closes when the user returns to it. */
   readonly close: (result?: Result) => void
 }
 

@@ -41,7 +41,7 @@ describe('Poller', () => {
   })
 })
 
-describe('FreshLoad', () => {
+describe('DeduplicatedRequest', () => {
   it('shares a pending request, restarts after a change or a long wait, and is stale after a failure', async () => {
     const answers: ((state: 'ready' | 'failed') => void)[] = []
     const load = new DeduplicatedRequest(() => new Promise(resolve => answers.push(resolve)), 15_000)
@@ -71,7 +71,7 @@ describe('FreshLoad', () => {
   })
 })
 
-describe('KeyedLoader', () => {
+describe('RequestCache', () => {
   it('sends one request for all callers, and another only to reload', async () => {
     const fetch = vi.fn(async (key: string) => `${key}${fetch.mock.calls.length}`)
     const loader = new RequestCache(fetch)

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../kernel/state'
 
-/** The phone's network state. Don't use this class directly: use `ConnectivityUseCase`. */
+/** The phone's network state. To know whether the server can be reached, use `ConnectivityUseCase`. */
 export abstract class PhoneNetworkStatus {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ObservableValue<boolean>
@@ -22,7 +22,7 @@ export class BrowserNetworkStatus extends PhoneNetworkStatus {
     return this.#isUp
   }
 
-  /** Checks whether the server can be reached. Any response proves this, so `no-cors` is enough. */
+  /** Any response proves that there is a connection, so `no-cors` is enough. */
   async ping(signal: AbortSignal): Promise<boolean> {
     await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
     return true

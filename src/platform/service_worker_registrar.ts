@@ -3,7 +3,7 @@ import { provideWhileAppIsOpen } from '../kernel/scope'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitForFastConnection } from './connection_speed'
 
-/** How long to wait until a new service worker controls this page. If it hasn't happened by then, it never will. */
+/** How long to wait until a new service worker controls this page. After that, the app continues without it. */
 const takeOverLimitMs = 3000
 
 /** Registers the service worker, which caches the app's files and helps to play videos. */

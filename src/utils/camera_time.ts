@@ -1,4 +1,7 @@
-/** A time with the UTC offset of the camera that recorded it. It's shown in the camera's time zone, not the phone's. */
+/**
+ * A time with a UTC offset. For photos, it's the offset of the camera, so that they show the time at the camera, not at
+ * the phone.
+ */
 export interface TimeWithUtcOffset {
   readonly epochMs: number
   readonly offsetMs: number

@@ -57,7 +57,7 @@ function lastMonthName(start: Temporal.PlainDate, end: Temporal.PlainDate): stri
   return start.month === 9 || start.month === 12 ? getShortMonthName(end) : getMonthName(end)
 }
 
-/** Label on the axis of a chart. Empty for most points, to keep the axis readable. */
+/** Label on the axis of a chart. Empty for some points if there are many, to keep the axis readable. */
 export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false } = {}): string {
   const { day, daysInMonth, hour } = start
   switch (type) {

@@ -36,7 +36,7 @@ export function parseTimeOfDay(text: string): TimeOfDay {
 
 /**
  * Cleans the input of a number field: commas become points, and spaces are removed. If the result isn't a number,
- * returns the former text.
+ * returns the previous text.
  */
 export function decimalInputFilter(previous: string, typed: string): string {
   const cleaned = typed.replace(/\s+/g, '').replaceAll(',', '.')

@@ -1,7 +1,7 @@
 import type { MeasurementUnit } from '../models/display_options'
 import { dateAndMeasurementTexts } from './format_texts'
 
-/** How to write a unit. This only makes a difference for inches, which are written as "in" or ″. */
+/** How to write a unit. This only makes a difference for inches of rain and for inches of mercury. */
 type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
 
 /**

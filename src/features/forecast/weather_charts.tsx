@@ -238,7 +238,7 @@ interface ChartProps {
 }
 
 /**
- * Chart of the hourly values. It's hidden from screen readers, which get the same values from the list of hours above.
+ * Chart of the hourly values. It's hidden from screen readers, which read the values of the selected hour above it.
  */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * chartHourColumnWidth

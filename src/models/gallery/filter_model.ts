@@ -93,7 +93,7 @@ export const unrestrictedGalleryFilter: FilterModel = {
   detectedObjects: 'all',
 }
 
-/** Whether two filters match the same items. Pass `considerCamera: false` to ignore their cameras. */
+/** Whether two filters have the same criteria. Pass `considerCamera: false` to ignore their cameras, but not groups. */
 export function isSameGalleryFilter(a: FilterModel, b: FilterModel, { considerCamera = true } = {}): boolean {
   return criteriaText(a, considerCamera) === criteriaText(b, considerCamera)
 }

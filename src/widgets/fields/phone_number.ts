@@ -72,9 +72,9 @@ export const removeNonDigits = (text: string): string => text.replace(/\D/g, '')
  */
 export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
-  // A leading zero is always the trunk prefix, which is only dialed within the country. If a country has another
-  // prefix, such as 1 or 8, a complete number may start with the same digit. So the digit is only removed if the
-  // number would otherwise be too long.
+  // If a country's trunk prefix is 0, a leading zero is always this prefix. If a country has another prefix, such as 1
+  // or 8, a complete number may start with the same digit. So the digit is only removed if the number would otherwise
+  // be too long.
   const hasTrunkPrefix = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
   const national = digits.slice(hasTrunkPrefix ? prefix.length : 0).slice(0, longest)
   if (national === '') return ''

@@ -15,7 +15,7 @@ interface DialPoint {
 const outerRing = 0.79
 const innerRing = 0.5
 
-/** Returns the time at a position on the dial. A tap selects one of the twelve numbers, a drag any minute. */
+/** Returns the time at a position on the dial. A tap selects one of the numbers, a drag any minute. */
 export function getTimeAtDialPosition(
   { x, y }: DialPoint,
   mode: ClockDialMode,

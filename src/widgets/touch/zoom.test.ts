@@ -48,7 +48,7 @@ describe('double tap', () => {
   })
 })
 
-describe('keepInside', () => {
+describe('keepZoomedImageInFrame', () => {
   it('centers a small image on the screen, even if a bar covers the top', () => {
     expect(keepZoomedImageInFrame({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
   })
@@ -82,7 +82,7 @@ describe('pinch', () => {
   })
 })
 
-describe('inNewFrame', () => {
+describe('getZoomAfterResize', () => {
   it('keeps the center of the image in the center when the phone is rotated', () => {
     const centered = { x: -200, y: -400, scale: 2 }
     expect(getZoomAfterResize(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
