@@ -21,7 +21,7 @@ interface Tap extends Place {
    * The tapped control, its state, and the pages and dialogs that were open. If any of these is different at the
    * second tap, the first tap has had an effect.
    */
-  readonly met: readonly unknown[]
+  readonly state: readonly unknown[]
 }
 
 const isNear = (one: Place, other: Place | undefined): boolean =>
@@ -40,8 +40,8 @@ export function startAccidentalDoubleTapFilter(window: Window, whatIsOpen: () =>
   const begin = (event: PointerEvent) => {
     const state = [...controlWithState(event.target), ...whatIsOpen()]
     const isSecond = event.pointerType === 'touch' && event.timeStamp - endedAt < doubleTapMs && isNear(event, tap)
-    isIgnored = isSecond && state.some((each, at) => each !== tap?.met[at])
-    if (!isIgnored) tap = { clientX: event.clientX, clientY: event.clientY, met: state }
+    isIgnored = isSecond && state.some((each, at) => each !== tap?.state[at])
+    if (!isIgnored) tap = { clientX: event.clientX, clientY: event.clientY, state }
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)

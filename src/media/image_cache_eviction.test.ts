@@ -8,7 +8,7 @@ it('records nothing in a private window, where storage is denied, and has nothin
   vi.stubGlobal('navigator', { storage: { getDirectory } })
   vi.stubGlobal('Worker', Worker)
   const policy = new ImageCacheEvictionPolicy(async () => {})
-  policy.note('picture')
+  policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(Worker).not.toHaveBeenCalled()
   await expect(policy.clear()).resolves.toBeUndefined()
@@ -24,7 +24,7 @@ it('waits until its worker has cleared the records', async () => {
     return worker
   })
   const policy = new ImageCacheEvictionPolicy(async () => {})
-  policy.note('picture')
+  policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   let isOver = false
   const cleared = policy.clear().then(() => {

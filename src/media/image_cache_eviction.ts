@@ -23,7 +23,7 @@ export class ImageCacheEvictionPolicy {
 
   constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
 
-  note(key: string): void {
+  recordUse(key: string): void {
     this.#unsavedUses.set(key, Date.now())
     this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }

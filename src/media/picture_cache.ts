@@ -35,7 +35,7 @@ export class PictureCache {
       const cache = await this.#open()
       const blob = await (await cache.match(key))?.blob()
       if (!blob?.size) return undefined
-      if (owner === this.owner) this.#evictionPolicy.note(key)
+      if (owner === this.owner) this.#evictionPolicy.recordUse(key)
       return blob
     } catch (error) {
       reportError('picture cache: read', error)
@@ -48,7 +48,7 @@ export class PictureCache {
     try {
       const cache = await this.#open()
       await cache.put(key, new Response(picture))
-      if (owner === this.owner) this.#evictionPolicy.note(key)
+      if (owner === this.owner) this.#evictionPolicy.recordUse(key)
     } catch (error) {
       if (error instanceof DOMException && error.name === 'QuotaExceededError') this.#freeSpace()
       else reportError('picture cache: write', error)

@@ -11,19 +11,19 @@ export interface NativeAppBridge {
  * A method of the native app around the web view. Features declare their own with `defineNativeAppMethod`:
  * `const openCardForm = defineNativeAppMethod('openCardForm', z.nullish(CardResult), openInBrowser)`
  */
-interface NativeAppMethod<Argument, Answer> {
+interface NativeAppMethod<Argument, Result> {
   readonly method: string
-  readonly answer: z.ZodMiniType<Answer>
+  readonly resultSchema: z.ZodMiniType<Result>
   /** Replaces the call in a plain browser, where there is no native app. */
-  readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
+  readonly inBrowser: (argument: Argument) => Result | Promise<Result>
 }
 
-export function defineNativeAppMethod<Argument, Answer>(
+export function defineNativeAppMethod<Argument, Result>(
   method: string,
-  answer: z.ZodMiniType<Answer>,
-  inBrowser: NativeAppMethod<Argument, Answer>['inBrowser'],
-): NativeAppMethod<Argument, Answer> {
-  return { method, answer, inBrowser }
+  resultSchema: z.ZodMiniType<Result>,
+  inBrowser: NativeAppMethod<Argument, Result>['inBrowser'],
+): NativeAppMethod<Argument, Result> {
+  return { method, resultSchema, inBrowser }
 }
 
 /** Handles the native app's calls of one method, such as `handleDeepLink`. */
@@ -69,12 +69,12 @@ export class ChannelProvider {
   }
 
   /** Calls a method of the native app. Rejects if the method fails or if its response can't be parsed. */
-  async call<Argument, Answer>(
-    { method, answer, inBrowser }: NativeAppMethod<Argument, Answer>,
+  async call<Argument, Result>(
+    { method, resultSchema, inBrowser }: NativeAppMethod<Argument, Result>,
     ...[argument]: [Argument] extends [void] ? [] : [argument: Argument]
-  ): Promise<Answer> {
+  ): Promise<Result> {
     if (!this.host) return inBrowser(argument as Argument)
-    return z.parse(answer, await this.host.invoke(method, argument))
+    return z.parse(resultSchema, await this.host.invoke(method, argument))
   }
 
   /**

@@ -32,7 +32,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const [digits, setDigits] = useState('')
   const [problem, setProblem] = useState<ImeiCheckProblem>()
   const [isChecking, setIsChecking] = useState(false)
-  const { field, note } = useCaretByDigit()
+  const { field, rememberCaret } = useCaretByDigit()
   useBackNavigationAnalytics(() => analytics.track('typingLeft'))
 
   const check = async (event: SubmitEvent) => {
@@ -73,7 +73,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           label={texts.number}
           value={groupCharacters(digits, 3)}
           onValue={value => {
-            note()
+            rememberCaret()
             setProblem(undefined)
             setDigits(value.replace(/\D/g, '').slice(0, maxLength))
           }}
@@ -101,9 +101,9 @@ function useCaretByDigit() {
     digitsBefore.current = undefined
     input.setSelectionRange(at, at)
   })
-  const note = () => {
+  const rememberCaret = () => {
     const { value = '', selectionStart } = field.current ?? {}
     digitsBefore.current = value.slice(0, selectionStart ?? undefined).replace(/\D/g, '').length
   }
-  return { field, note }
+  return { field, rememberCaret }
 }
