@@ -3,7 +3,7 @@ import { Subject } from 'rxjs'
 import { reportError } from '../kernel/error_reporting'
 import { reuseDatabaseConnection } from './reuse_database_connection'
 
-/** Encrypted storage for secrets: tokens and the remembered password. */
+/** Encrypted storage for secrets and personal data, such as tokens, the remembered password and the user's profile. */
 export abstract class SecureStore {
   /** Emits the key of each text after it has been written or deleted. */
   readonly written = new Subject<string>()

@@ -123,7 +123,7 @@ export const serializeMapShape = (tool: MapShape) => ({
   soilsList: soilsToJson(tool.soilsList),
 })
 
-/** Whether two shapes have the same content, even if their IDs differ. */
+/** Whether two shapes have the same content. Ignores their IDs, sizes and soils. */
 export const isSameMapShapeContent = (one: MapShape, other: MapShape): boolean => {
   const comparedFields = ({ size, soilsList, ...json }: ReturnType<typeof serializeMapShape>) => json
   return isDeepEqual(comparedFields(serializeMapShape(one)), comparedFields(serializeMapShape(other)))

@@ -1,6 +1,6 @@
 import { capitalize } from '../../utils/text'
 
-/** Types of markers. `all` is only used in filters. */
+/** Types of markers. `all` stands for the subtypes of every type. */
 export const markerTypes = [
   'all',
   'custom',
