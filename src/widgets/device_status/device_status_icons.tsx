@@ -35,19 +35,19 @@ interface DeviceProps {
 }
 
 const signals = {
-  excellent: { bars: 4, value: 'Excellent', says: texts.signal.excellent },
-  good: { bars: 3, value: 'Good', says: texts.signal.good },
-  fair: { bars: 2, value: 'Fair', says: texts.signal.fair },
-  poor: { bars: 1, value: 'Poor', says: texts.signal.poor },
-  notAvailable: { bars: 0, value: 'No Signal', says: texts.signal.none },
-  unknown: { bars: 0, value: 'No Signal', says: texts.signal.none },
-} as const satisfies Record<SignalStrength, { bars: number; value: string; says: string }>
+  excellent: { bars: 4, value: 'Excellent', text: texts.signal.excellent },
+  good: { bars: 3, value: 'Good', text: texts.signal.good },
+  fair: { bars: 2, value: 'Fair', text: texts.signal.fair },
+  poor: { bars: 1, value: 'Poor', text: texts.signal.poor },
+  notAvailable: { bars: 0, value: 'No Signal', text: texts.signal.none },
+  unknown: { bars: 0, value: 'No Signal', text: texts.signal.none },
+} as const satisfies Record<SignalStrength, { bars: number; value: string; text: string }>
 
 const bars = [1, 2, 3, 4].map(bar => `M${bar * 4.5 - 2.5} 16v${-bar * 3.2}h3V16z`)
 
 export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProps, 'camera'>) {
-  const { bars: filled, value, says } = signals[signal]
-  const mark = getTestIdAttributes('deviceList_signal', { device: name, value, label: says })
+  const { bars: filled, value, text } = signals[signal]
+  const mark = getTestIdAttributes('deviceList_signal', { device: name, value, label: text })
   return (
     <DeviceStatusIconFrame mark={mark} state={filled === 0 ? 'low' : undefined}>
       <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
@@ -60,11 +60,11 @@ export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProp
 }
 
 export function MainBatteryIcon({ camera: { name, battery }, events }: DeviceProps) {
-  const { icon, isLow, says } = getBatteryIconAndText(battery, events?.includes('lowBattery'))
+  const { icon, isLow, text } = getBatteryIconAndText(battery, events?.includes('lowBattery'))
   const mark = getTestIdAttributes('deviceList_main_battery', {
     device: name,
     value: levelMark(battery),
-    label: texts.battery(says),
+    label: texts.battery(text),
   })
   return (
     <DeviceStatusIconFrame mark={mark} state={isLow ? 'low' : undefined}>
@@ -74,11 +74,11 @@ export function MainBatteryIcon({ camera: { name, battery }, events }: DevicePro
 }
 
 export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events }: DeviceProps) {
-  const { icon, isLow, says } = getBatteryIconAndText(feederBattery, events?.includes('feederLowMeterBattery'))
+  const { icon, isLow, text } = getBatteryIconAndText(feederBattery, events?.includes('feederLowMeterBattery'))
   const value = feederBattery ? levelMark(feederBattery) : 'Pending'
   return (
     <DeviceStatusIconFrame
-      mark={getTestIdAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(says) })}
+      mark={getTestIdAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(text) })}
       state={isLow ? 'low' : feederBattery ? undefined : 'unknown'}
     >
       <Icon of={icon} size={20} className={styles.lying} />
@@ -87,18 +87,18 @@ export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events 
 }
 
 /** Battery level for end-to-end tests. */
-const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : getBatteryIconAndText(level).says)
+const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : getBatteryIconAndText(level).text)
 
 export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceProps) {
   const level = getHopperIconAndText(feedLevel)
-  const says = level ? texts.hopper(level.value) : texts.hopperUnknown
+  const text = level ? texts.hopper(level.value) : texts.hopperUnknown
   const isEmpty = events?.includes('emptyFeedLevel')
   return (
     <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_fill_level', {
         device: name,
         value: level?.value ?? 'Pending',
-        label: says,
+        label: text,
       })}
       state={isEmpty || level?.isLow ? 'low' : level ? undefined : 'unknown'}
     >

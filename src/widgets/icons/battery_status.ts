@@ -24,7 +24,7 @@ interface BatterySign {
   readonly icon: IconComponent
   readonly isLow: boolean
   /** Level as text, used after the battery's name: "75%", "low", "unknown". */
-  readonly says: string
+  readonly text: string
 }
 
 /**
@@ -32,8 +32,8 @@ interface BatterySign {
  * overrides `level`.
  */
 export function getBatteryIconAndText(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
-  if (isReportedLow) return { icon: Battery5, isLow: true, says: texts.low }
+  if (isReportedLow) return { icon: Battery5, isLow: true, text: texts.low }
   const percent = batteryPercentByLevel[level]
-  const says = percent === undefined ? texts.unknown : texts.level(percent)
-  return { icon: icons[level], isLow: isBatteryLow(level), says }
+  const text = percent === undefined ? texts.unknown : texts.level(percent)
+  return { icon: icons[level], isLow: isBatteryLow(level), text }
 }
