@@ -6,7 +6,7 @@ import { linksFor } from './gallery'
 const base = '/api/v1/marker-management'
 type Json = Record<string, unknown>
 
-const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+const capitalize = (name: string) => name.charAt(0).toUpperCase() + name.slice(1)
 
 const markerCategories: Readonly<Record<string, readonly string[]>> = {
   Custom: ['Custom1'],

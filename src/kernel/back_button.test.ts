@@ -12,12 +12,12 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
   let at = entries.length - 1
   const push = (entry: { state: unknown }) => void entries.splice(++at, entries.length, entry)
   const step = (steps: number) => {
-    const former = entries[at]
+    const previousEntry = entries[at]
     at += steps
     const entry = entries[at]
     if (!entry) throw new Error('The app was left')
     // Going back within an iframe doesn't change the state of the app's history entry, so the app gets no event.
-    if (former !== entry) page.dispatchEvent(Object.assign(new Event('popstate'), { state: entry.state }))
+    if (previousEntry !== entry) page.dispatchEvent(Object.assign(new Event('popstate'), { state: entry.state }))
   }
   const history = {
     get state() {
@@ -35,8 +35,8 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
     const frame = { tagName: 'IFRAME' }
     for (let shown = 0; shown < pages; shown++) {
       document.dispatchEvent(Object.defineProperty(new Event('load'), 'target', { value: frame }))
-      const present = entries[at]
-      if (shown > 0 && present) push(present)
+      const currentEntry = entries[at]
+      if (shown > 0 && currentEntry) push(currentEntry)
     }
   }
   const window = Object.assign(page, { history, document })
@@ -45,17 +45,17 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
-const settled = () => vi.advanceTimersByTimeAsync(10)
+const waitUntilSettled = () => vi.advanceTimersByTimeAsync(10)
 /** Simulates a user who looks at the page for a moment before the next tap. */
-const rested = () => vi.advanceTimersByTimeAsync(1500)
+const waitUntilNextTap = () => vi.advanceTimersByTimeAsync(1500)
 
 /** Adds a callback to the handler, and expects that pressing the back button once calls it once. */
 async function expectOnePress(button: BackButtonHandlerStack, pressBack: () => void): Promise<void> {
   const pressed = vi.fn()
   button.add(pressed)
-  await settled()
+  await waitUntilSettled()
   pressBack()
-  await settled()
+  await waitUntilSettled()
   expect(pressed).toHaveBeenCalledOnce()
 }
 
@@ -68,13 +68,13 @@ it('prepares a history entry for each step back, since browsers skip entries tha
   const { window, pressBack } = makeWindow()
   button.connect(window)
   for (let count = 0; count < 3; count++) open(button)
-  await settled()
+  await waitUntilSettled()
   expect(window.history.state).toBe(3)
   window.history.pushState.mockClear()
-  for (const left of [2, 1, null]) {
+  for (const remainingEntries of [2, 1, null]) {
     pressBack()
-    await settled()
-    expect(window.history.state).toBe(left)
+    await waitUntilSettled()
+    expect(window.history.state).toBe(remainingEntries)
   }
   expect(window.history.pushState).not.toHaveBeenCalled()
 })
@@ -83,14 +83,14 @@ it('removes its history entries when the app closes something itself, and those 
   const button = new BackButtonHandlerStack()
   const { window } = makeWindow([null, 1, 2])
   button.connect(window)
-  await settled()
+  await waitUntilSettled()
   expect(window.history.state).toBeNull()
   const pressed = vi.fn()
   const remove = button.add(pressed)
-  await settled()
+  await waitUntilSettled()
   expect(window.history.state).toBe(1)
   remove()
-  await rested()
+  await waitUntilNextTap()
   expect([window.history.state, pressed.mock.calls]).toEqual([null, []])
 })
 
@@ -107,15 +107,15 @@ it('also removes the history entries of pages in a frame', async () => {
   const { window, showInFrame, pressBack } = makeWindow()
   button.connect(window)
   const closeForm = button.add(() => {})
-  await settled()
+  await waitUntilSettled()
   showInFrame(3)
   const closeDialog = button.add(() => {})
-  await settled()
+  await waitUntilSettled()
   closeDialog()
-  await settled()
+  await waitUntilSettled()
   expect(window.history.state).toBe(1)
   closeForm()
-  await settled()
+  await waitUntilSettled()
   expect(window.history.state).toBeNull()
   await expectOnePress(button, pressBack)
 })
@@ -127,9 +127,9 @@ it('handles a press once if it happens while the app is removing entries', async
   const pressed = vi.fn()
   button.add(pressed)
   const closings = [button.add(() => {}), button.add(() => {})]
-  await settled()
+  await waitUntilSettled()
   for (const close of closings) close()
-  await rested()
+  await waitUntilNextTap()
   pressBack()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(pressed).toHaveBeenCalledOnce()
@@ -141,11 +141,11 @@ it('doesn’t change the history while the page is reloading', async () => {
   const { window } = makeWindow()
   button.connect(window)
   const close = button.add(() => {})
-  await settled()
+  await waitUntilSettled()
   close()
-  await settled()
+  await waitUntilSettled()
   window.dispatchEvent(new Event('beforeunload'))
-  await rested()
+  await waitUntilNextTap()
   expect(window.history.state).toBe(1)
 })
 
@@ -154,7 +154,7 @@ it('adds a history entry for an item that opens right after another one has clos
   const { window, pressBack } = makeWindow([null], 3000)
   button.connect(window)
   const closeMenu = button.add(() => {})
-  await settled()
+  await waitUntilSettled()
   closeMenu()
   await vi.advanceTimersByTimeAsync(500)
   await expectOnePress(button, pressBack)
@@ -183,14 +183,14 @@ it.each(cases)('closes only %s if the browser takes %d ms for a step', async (wh
   const feedback = new Feedback(button, router, () => 'usual')
   router.navigate(launch as never)
   void router.push(logIn as never)
-  await settled()
+  await waitUntilSettled()
   router.navigate(home as never)
   await vi.advanceTimersByTimeAsync(10_000)
   void router.push(camera as never)
-  await settled()
+  await waitUntilSettled()
   if (what === 'a dialog') void feedback.dialog(Nothing, undefined)
   if (what === 'a sheet and its page') void feedback.sheet(Nothing, undefined)
-  await settled()
+  await waitUntilSettled()
 
   const [close, place] = closings[what] ?? []
   close?.({ router, feedback })
@@ -198,8 +198,8 @@ it.each(cases)('closes only %s if the browser takes %d ms for a step', async (wh
   expect([router.currentRoutePath, feedback.overlays.value]).toEqual([place, []])
   // The next press of the back button works as usual.
   void router.push(logIn as never)
-  await settled()
+  await waitUntilSettled()
   pressBack()
-  await settled()
+  await waitUntilSettled()
   expect(router.currentRoutePath).toBe(place)
 })

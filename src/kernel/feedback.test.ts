@@ -48,7 +48,7 @@ it.each([
   ['unclear', 'It kept its name.', 'No clear answer came. Check whether this happened: It is called Ridge.'],
 ] as const)(
   'says which change has failed if the user has stopped waiting, also offline: %s, %s',
-  async (kind, failed, said) => {
+  async (kind, failed, message) => {
     vi.useFakeTimers()
     const { back, feedback } = make('offline')
     let fail = (_: unknown) => {}
@@ -61,7 +61,7 @@ it.each([
     expect([await changed, feedback.message.value]).toEqual([false, undefined])
     fail(new AppFailure(kind, 'on purpose'))
     await vi.advanceTimersByTimeAsync(0)
-    expect(feedback.message.value?.text).toBe(said)
+    expect(feedback.message.value?.text).toBe(message)
     vi.useRealTimers()
   },
 )

@@ -80,11 +80,11 @@ describe('Router', () => {
 
   it('nests a page’s scope in that of the page below, and disposes it with the page', async () => {
     void router.push(editRoute, { name: 'a' })
-    const own = (await topScope())?.get(Notes)
+    const notes = (await topScope())?.get(Notes)
     void router.push(confirmRoute)
-    expect((await topScope())?.get(Notes)).toBe(own)
+    expect((await topScope())?.get(Notes)).toBe(notes)
     router.popUntil(path => path === '/home/list/')
-    expect(own?.dispose).toHaveBeenCalledOnce()
+    expect(notes?.dispose).toHaveBeenCalledOnce()
   })
 
   it('keeps the shell’s scope while its pages change, and disposes it with the last one', async () => {

@@ -28,8 +28,8 @@ describe('Poller', () => {
 
   it('aborts the pending request when it is disposed', async () => {
     let signal: AbortSignal | undefined
-    const poller = new Poller(1000, async given => {
-      signal = given
+    const poller = new Poller(1000, async pollSignal => {
+      signal = pollSignal
       await waitMilliseconds(500)
       return 'again'
     })

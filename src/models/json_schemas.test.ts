@@ -47,8 +47,8 @@ it('reads a field of the wrong type as missing, and reports its name, but not it
     owner: createOptionalSchema(owner),
     zones: createOptionalSchema(z.array(z.number())),
   })
-  const told = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
-  expect(parseObjectWithSchema(Camera, told, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
+  const json = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
+  expect(parseObjectWithSchema(Camera, json, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
   expect(parseObjectWithSchema(Camera, { id: 'b', owner: { email: 5 } }, 'camera')?.data).toEqual({ id: 'b' })
   expect(parseObjectWithSchema(Camera, { id: 5 }, 'camera')).toBeUndefined()
   watching.unsubscribe()
@@ -60,8 +60,8 @@ it('reads a field of the wrong type as missing, and reports its name, but not it
 })
 
 it('rejects a missing list, and one without any valid item', () => {
-  const answer = createListResponseSchema(Device, 'device')
-  expect(z.parse(answer, [])).toEqual([])
-  expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)
-  for (const told of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(answer, told).success).toBe(false)
+  const schema = createListResponseSchema(Device, 'device')
+  expect(z.parse(schema, [])).toEqual([])
+  expect(z.parse(schema, [{ name: 'Creek' }, 5])).toHaveLength(1)
+  for (const json of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(schema, json).success).toBe(false)
 })

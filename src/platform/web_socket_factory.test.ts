@@ -6,10 +6,10 @@ const address = { url: 'wss://h.example/ws', headers: { Authorization: 'Bearer t
 const listener = () => ({ onOpen: vi.fn(), onText: vi.fn(), onClose: vi.fn() })
 
 it('opens sockets with headers through the native app, without logging their messages', async () => {
-  const told: unknown[] = []
+  const calls: unknown[] = []
   const host: NativeAppBridge = {
     invoke: async (method, argument) => {
-      told.push([method, argument])
+      calls.push([method, argument])
       return method === 'openSocket'
     },
   }
@@ -23,8 +23,8 @@ it('opens sockets with headers through the native app, without logging their mes
   socket.send('hello')
   host.onCall?.('onSocket', { id: 1, event: 'text', text: 'hi' })
   host.onCall?.('onSocket', { id: 1, event: 'close', code: 1008 })
-  expect(told).toContainEqual(['openSocket', { id: 1, url: address.url, headers: address.headers }])
-  expect(told).toContainEqual(['sendOnSocket', { id: 1, text: 'hello' }])
+  expect(calls).toContainEqual(['openSocket', { id: 1, url: address.url, headers: address.headers }])
+  expect(calls).toContainEqual(['sendOnSocket', { id: 1, text: 'hello' }])
   expect([one.onOpen, one.onText, one.onClose].map(({ mock }) => mock.lastCall)).toEqual([[], ['hi'], [1008]])
   expect(other.onOpen).not.toHaveBeenCalled()
   expect(log).not.toHaveBeenCalled()
@@ -34,8 +34,8 @@ it('passes a token as a protocol in a browser, which can’t send headers', asyn
   const opened: unknown[] = []
   class PageSocket {
     onopen?: () => void
-    constructor(...given: unknown[]) {
-      opened.push(given)
+    constructor(...args: unknown[]) {
+      opened.push(args)
       queueMicrotask(() => this.onopen?.())
     }
   }

@@ -20,7 +20,7 @@ it.each([
 })
 
 it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has the same day in %s', zone => {
-  const former = process.env.TZ
+  const previousZone = process.env.TZ
   process.env.TZ = zone
   try {
     const day = getBillingDateFromEpochMs(Date.UTC(2024, 4, 1))
@@ -31,6 +31,6 @@ it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has 
     // The clocks change within these days.
     expect(getDaysUntilDate(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
   } finally {
-    process.env.TZ = former
+    process.env.TZ = previousZone
   }
 })

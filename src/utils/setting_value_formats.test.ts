@@ -26,8 +26,8 @@ it.each([
   ['1.2', '1.2.3', '1.2'],
   ['1', '-', '-'],
   ['1', '', ''],
-])('in a field with "%s" changes the input "%s" to "%s"', (former, typed, expected) => {
-  expect(decimalInputFilter(former, typed)).toBe(expected)
+])('in a field with "%s" changes the input "%s" to "%s"', (previous, typed, expected) => {
+  expect(decimalInputFilter(previous, typed)).toBe(expected)
 })
 
 it.each([

@@ -58,7 +58,7 @@ it('formats ranges and inches with the right unit symbols', () => {
 
 it('keeps the exact stored value if the user hasn’t changed it', () => {
   const pressure = new PressureFormatter('metric')
-  const former = 26.0501
-  expect(pressure.storedValue(pressure.toDisplayUnit(former), former)).toBe(former)
-  expect(pressure.storedValue(1013, former)).toBeCloseTo(29.914, 3)
+  const stored = 26.0501
+  expect(pressure.storedValue(pressure.toDisplayUnit(stored), stored)).toBe(stored)
+  expect(pressure.storedValue(1013, stored)).toBeCloseTo(29.914, 3)
 })

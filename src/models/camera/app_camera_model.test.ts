@@ -33,12 +33,13 @@ it("parses the app's own values, not the server's", () => {
 })
 
 it('updates the fields that a device’s state contains, and keeps the others', () => {
-  const asked = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
-  const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
-  const uploaded = { ...asked, ...getCameraFieldsFromDeviceState(told({ onDemandState: 'PhotoUploaded' })) }
+  const requested = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
+  const parseState = (deviceState: unknown) =>
+    CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
+  const uploaded = { ...requested, ...getCameraFieldsFromDeviceState(parseState({ onDemandState: 'PhotoUploaded' })) }
   expect(uploaded).toMatchObject({ onDemandState: 'photoUploaded', newPhotoCounter: 2 })
-  expect(isDeepEqual({ ...asked, ...getCameraFieldsFromDeviceState(told(null)) }, asked)).toBe(true)
-  expect(isDeepEqual(uploaded, asked)).toBe(false)
+  expect(isDeepEqual({ ...requested, ...getCameraFieldsFromDeviceState(parseState(null)) }, requested)).toBe(true)
+  expect(isDeepEqual(uploaded, requested)).toBe(false)
 })
 
 it('returns the analytics properties of a device', () => {

@@ -20,7 +20,7 @@ import { Model } from './product_model_and_device_type'
 import { Carrier, SimCard, SimState } from './sim_card'
 
 /** Schema for an enumeration that is stored on the phone with the app's names, not the server's. */
-const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
+const storedEnum = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
   defineServerEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
 
 const StatusKnowledge = { members: ['awaited', 'known', 'missing'] } as const
@@ -40,13 +40,13 @@ export const AppCameraModel = z.object({
   imei: z.string(),
   model: Model,
   name: z.string(),
-  activationState: own(ActivationState).or('unknown'),
-  simState: own(SimState).or('unknown'),
+  activationState: storedEnum(ActivationState).or('unknown'),
+  simState: storedEnum(SimState).or('unknown'),
   isDualSim: flag,
   /** All-in-one device, whose SIM cards are built in. */
   isAio: flag,
   simCards: createOptionalSchema(createLenientListSchema(SimCard, 'SIM card')),
-  carrier: own(Carrier).optional,
+  carrier: storedEnum(Carrier).optional,
   /** Not the model, but the device's category, which determines its plans and prices. */
   modelName: createOptionalSchema(z.string()),
   typeName: createOptionalSchema(z.string()),
@@ -71,20 +71,20 @@ export const AppCameraModel = z.object({
   ownerUserId: createOptionalSchema(roundedDownNumberSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
-  myAccessRights: own(AccessRightsType).optional,
+  myAccessRights: storedEnum(AccessRightsType).optional,
   sharedWith: createSchemaWithFallback(texts, []),
   sharedWithCount: createSchemaWithFallback(roundedDownNumberSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
-  statusIs: own(StatusKnowledge).or('awaited'),
+  statusIs: storedEnum(StatusKnowledge).or('awaited'),
   /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
   statusToldAt: createOptionalSchema(roundedDownNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),
-  signal: own(SignalStrength).or('unknown'),
-  battery: own(BatteryLevel).or('unknown'),
+  signal: storedEnum(SignalStrength).or('unknown'),
+  battery: storedEnum(BatteryLevel).or('unknown'),
   batteryPercentage: createOptionalSchema(roundedDownNumberSchema),
-  externalBatteryLevel: own(ExternalBatteryLevel).optional,
+  externalBatteryLevel: storedEnum(ExternalBatteryLevel).optional,
   /** Level of the solar battery in percent. */
   solar: createOptionalSchema(roundedDownNumberSchema),
   /** Free space of the memory card in percent. */
@@ -94,16 +94,16 @@ export const AppCameraModel = z.object({
   videos: createOptionalSchema(roundedDownNumberSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
   lastSyncTimestamp: createOptionalSchema(roundedDownNumberSchema),
-  onDemandState: own(OnDemandState).optional,
+  onDemandState: storedEnum(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
-  onDemandError: own(OnDemandStateError).optional,
+  onDemandError: storedEnum(OnDemandStateError).optional,
   newPhotoCounter: createOptionalSchema(roundedDownNumberSchema),
   weatherData: createOptionalSchema(AppDeviceWeatherModel),
-  feederDeviceState: own(FeederDeviceState).optional,
+  feederDeviceState: storedEnum(FeederDeviceState).optional,
   isCalibrated: createOptionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
   feedLevel: createOptionalSchema(roundedDownNumberSchema),
-  feederBattery: own(BatteryLevel).optional,
+  feederBattery: storedEnum(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */
   isPlanKnown: flag,
@@ -118,7 +118,7 @@ export const AppCameraModel = z.object({
   imagePaths: createOptionalSchema(texts),
   thumbnailPaths: createOptionalSchema(texts),
   localImagePaths: createOptionalSchema(texts),
-  mediaType: own(MediaType).optional,
+  mediaType: storedEnum(MediaType).optional,
   isOnDemandImage: createOptionalSchema(z.boolean()),
   isHq: createOptionalSchema(z.boolean()),
   isVideoContent: createOptionalSchema(z.boolean()),

@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
 
 /** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
-const numbered = (word: string) =>
+const numbered = (prefix: string) =>
   z.pipe(
     z.optional(z.unknown()),
     z.transform(text => {
-      const number = typeof text === 'string' && text.startsWith(word) ? text.slice(word.length) : ''
+      const number = typeof text === 'string' && text.startsWith(prefix) ? text.slice(prefix.length) : ''
       return /^\d+$/.test(number) ? Number(number) : undefined
     }),
   )

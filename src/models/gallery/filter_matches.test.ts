@@ -43,8 +43,8 @@ it.each<[string, Partial<FilterModel>, GalleryItemModel, boolean]>([
   ['another location', { locations: [{ lat: 32, lon: -100 }] }, at(32.1, -100), false],
   ['videos', { onlyVideo: true }, item({ type: 'CameraVideo' }), true],
   ['a photo doesn’t match a filter for videos', { onlyVideo: true }, item(), false],
-])('matches loaded items: %s', (_, changes, known, isMatch) => {
-  expect(isMediaMatchingGalleryFilter({ ...unrestrictedGalleryFilter, ...changes }, known)).toBe(isMatch)
+])('matches loaded items: %s', (_, changes, loadedItem, isMatch) => {
+  expect(isMediaMatchingGalleryFilter({ ...unrestrictedGalleryFilter, ...changes }, loadedItem)).toBe(isMatch)
 })
 
 function at(latitude: number, longitude: number): GalleryItemModel {

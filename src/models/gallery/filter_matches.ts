@@ -33,12 +33,12 @@ export function isMediaMatchingGalleryFilter(filter: FilterModel, item: GalleryI
 /** Whether the item was taken within the filter's dates and times of day. Compares in the camera's local time. */
 function isInTime({ startDate, endDate, startTime, endTime }: FilterModel, item: GalleryItemModel): boolean {
   if (!startDate && !endDate && !startTime && !endTime) return true
-  const taken = parseCameraLocal(item.createdDateTime)
-  if (!taken) return false
-  const at = Temporal.PlainDateTime.from(taken)
+  const captureTime = parseCameraLocal(item.createdDateTime)
+  if (!captureTime) return false
+  const capturedAt = Temporal.PlainDateTime.from(captureTime)
   const { compare } = Temporal.PlainDateTime
-  if ((startDate && compare(startDate, at) > 0) || (endDate && compare(endDate, at) < 0)) return false
-  const minute = minuteOfDay(at)
+  if ((startDate && compare(startDate, capturedAt) > 0) || (endDate && compare(endDate, capturedAt) < 0)) return false
+  const minute = minuteOfDay(capturedAt)
   return (!startTime || minute >= minuteOfDay(startTime)) && (!endTime || minute <= minuteOfDay(endTime))
 }
 
@@ -60,8 +60,8 @@ function isChosen(
   return !isMultipleChoiceFilterActive(filter, set) || filter[set].some(member => member === value)
 }
 
-function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {
-  return wanted.length === 0 || wanted.some(fits)
+function isAnyOf<T>(allowed: readonly T[], fits: (each: T) => boolean): boolean {
+  return allowed.length === 0 || allowed.some(fits)
 }
 
 /** Whether the item was taken at one of the filter's locations. Items without a location always match. */

@@ -9,8 +9,8 @@ const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...unrestric
 it('sends all keys without restrictions by default', () => {
   const request = createGalleryFilterRequest(unrestrictedGalleryFilter, { takeCount: 50, imageOrder: 'createdTime' })
   expect(Object.keys(request)).toHaveLength(35)
-  const told = Object.entries(request).filter(([, value]) => value !== null)
-  expect(Object.fromEntries(told)).toEqual({
+  const restrictions = Object.entries(request).filter(([, value]) => value !== null)
+  expect(Object.fromEntries(restrictions)).toEqual({
     takeCount: 50,
     tags: [],
     physicalDeviceIdentifier: [],

@@ -42,9 +42,9 @@ function placeParts(urls: readonly string[] = [], count: number): string[] {
   if (present.length === count) return present
   const placed = Array<string>(count).fill('')
   for (const url of present) {
-    const wanted = placeFromUrl(url)
-    const at = wanted < count ? wanted : placed.indexOf('')
-    if (at >= 0) placed[at] = url
+    const place = placeFromUrl(url)
+    const freePlace = place < count ? place : placed.indexOf('')
+    if (freePlace >= 0) placed[freePlace] = url
   }
   return placed
 }

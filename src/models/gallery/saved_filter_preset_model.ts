@@ -45,8 +45,8 @@ function choiceOf<T extends string>(name: string, members: readonly T[], byDefau
     z.catch(z.optional(z.record(z.string(), z.unknown())), undefined),
     z.transform((stored): readonly T[] => {
       if (!stored) return byDefault
-      const unknown = Object.keys(stored).filter(key => !members.some(member => member === key))
-      for (const key of unknown) reportWarning(`[FilterSerializer] Unknown ${name} key: ${key} — skipping`)
+      const unknownKeys = Object.keys(stored).filter(key => !members.some(member => member === key))
+      for (const key of unknownKeys) reportWarning(`[FilterSerializer] Unknown ${name} key: ${key} — skipping`)
       return members.filter(member => stored[member] === true)
     }),
   )
@@ -143,9 +143,9 @@ export function getSavedFilterNameProblem(
   name: string,
   others: readonly SavedFilterPresetModel[],
 ): 'empty' | 'tooLong' | 'taken' | undefined {
-  const wanted = name.trim()
-  if (wanted === '') return 'empty'
-  if (wanted.length > mostLetters) return 'tooLong'
-  const isTaken = others.some(other => other.name.toLowerCase() === wanted.toLowerCase())
+  const trimmedName = name.trim()
+  if (trimmedName === '') return 'empty'
+  if (trimmedName.length > mostLetters) return 'tooLong'
+  const isTaken = others.some(other => other.name.toLowerCase() === trimmedName.toLowerCase())
   return isTaken ? 'taken' : undefined
 }

@@ -137,9 +137,9 @@ export const getMarkerSubtypesExcept = (
 export function serializeMarkerKind(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
-  const known = keysOf(type).includes(subtype)
+  const isOfType = keysOf(type).includes(subtype)
   const fallback = { trailCams: 'trailCam', turkey: 'turkeyTracks' }[type as string]
-  const key = serializeMarkerSubtype(known ? subtype : (fallback ?? subtype))
+  const key = serializeMarkerSubtype(isOfType ? subtype : (fallback ?? subtype))
   const parts = type === 'harvests' || type === 'sightings' ? [type, groupOf(), key] : [type, key]
   return parts.map(capitalize).join('_')
 }
@@ -153,7 +153,7 @@ interface MarkerCategory {
 export function parseMarkerKind(category: string): MarkerCategory {
   const parts = category.toLowerCase().split('_')
   const type = markerTypes.find(each => each.toLowerCase() === parts[0]) ?? 'other'
-  const known = type === 'all' ? [] : keysOf(type)
-  const subtype = known.find(each => serializeMarkerSubtype(each).toLowerCase() === parts.at(-1))
+  const subtypes = type === 'all' ? [] : keysOf(type)
+  const subtype = subtypes.find(each => serializeMarkerSubtype(each).toLowerCase() === parts.at(-1))
   return { type, subtype: subtype ?? fallbacks[type] }
 }

@@ -5,7 +5,7 @@ import type { IconComponent } from '../icons/icon'
 
 /** A position on the horizontal axis of a chart, such as an hour. Each series has at most one value for it. */
 export interface XAxisPoint {
-  /** Label on the axis. Empty for most positions, so that the labels stay readable. */
+  /** Label on the axis. Empty for some positions if there are many, so that the labels stay readable. */
   readonly label: string
   /** Icon that is shown instead of the label. */
   readonly icon?: IconComponent

@@ -71,7 +71,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
   const hand = { className: styles.hand, 'data-dragged': isDragged, style: { transform: `rotate(${turn}turn)` } }
   const tip = { r: 22, cy: -reach * radius }
   const value = mode === 'minute' ? time.minute : use12HourFormat ? time.hour % 12 : time.hour
-  const spoken = mode === 'minute' ? padToTwoDigits(time.minute) : formatClockDialHour(time, use12HourFormat)
+  const screenReaderText = mode === 'minute' ? padToTwoDigits(time.minute) : formatClockDialHour(time, use12HourFormat)
   const step = (to: number) =>
     onChange(
       time.with(mode === 'minute' ? { minute: to } : { hour: use12HourFormat && time.hour >= 12 ? to + 12 : to }),
@@ -82,7 +82,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
         type="range"
         className={styles.slider}
         aria-label={pickerTexts[mode]}
-        aria-valuetext={spoken}
+        aria-valuetext={screenReaderText}
         min={0}
         max={mode === 'minute' ? 59 : use12HourFormat ? 11 : 23}
         value={value}

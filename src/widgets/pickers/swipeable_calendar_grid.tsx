@@ -91,7 +91,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
         // biome-ignore lint/suspicious/noArrayIndexKey: blanks differ only in their index
         if (!cell) return <span key={at} />
         const selection = selectionTypeOf(cell, start, end)
-        const spoken = grid.labelOf(cell, at)
+        const label = grid.labelOf(cell, at)
         return (
           <div key={cell} className={styles.cell} data-selection={selection}>
             <button
@@ -99,7 +99,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
               className={styles.date}
               data-date={cell}
               data-today={cell === today ? todayLook : undefined}
-              aria-label={cell === today ? pickerTexts.today(spoken) : spoken}
+              aria-label={cell === today ? pickerTexts.today(label) : label}
               aria-pressed={selection !== 'none'}
               disabled={!canPick(cell)}
               tabIndex={cell === reachable ? 0 : -1}

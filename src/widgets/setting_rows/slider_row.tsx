@@ -58,8 +58,8 @@ function ScaleDialog({ argument, close }: DialogProps<Scale, number>) {
   const { name, values, value, description, textOf, ends, footer } = argument
   const [chosen, setChosen] = useState(value)
   const at = values.indexOf(chosen)
-  const less = values[at - 1]
-  const greater = values[at + 1]
+  const previousValue = values[at - 1]
+  const nextValue = values[at + 1]
   return (
     <EditorDialog title={name} onCancel={() => close()} onSave={() => close(chosen)}>
       {description}
@@ -68,15 +68,15 @@ function ScaleDialog({ argument, close }: DialogProps<Scale, number>) {
           <IconButton
             icon={Minus}
             aria-label={texts.less}
-            disabled={less === undefined}
-            onClick={() => setChosen(less ?? chosen)}
+            disabled={previousValue === undefined}
+            onClick={() => setChosen(previousValue ?? chosen)}
           />
           <output className={text.headlineSmall}>{textOf(chosen)}</output>
           <IconButton
             icon={Plus}
             aria-label={texts.greater}
-            disabled={greater === undefined}
-            onClick={() => setChosen(greater ?? chosen)}
+            disabled={nextValue === undefined}
+            onClick={() => setChosen(nextValue ?? chosen)}
           />
         </div>
         <TickSlider label={name} values={values} value={chosen} onValue={setChosen} textOf={textOf} />

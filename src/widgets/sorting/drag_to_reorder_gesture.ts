@@ -43,7 +43,7 @@ const scrollingMs = 100
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80
 
-interface Held {
+interface Drag {
   readonly element: HTMLElement
   readonly startY: number
   readonly startScroll: number
@@ -62,7 +62,7 @@ export class DragToReorderGesture {
   readonly #listeners = new AbortController()
   #touch: AbortController | undefined
   #pressTimer: ReturnType<typeof setTimeout> | undefined
-  #held: Held | undefined
+  #drag: Drag | undefined
   #finishSettling: (() => void) | undefined
   #ignoresClick = false
   #scrolledAtMs = Number.NEGATIVE_INFINITY
@@ -106,9 +106,9 @@ export class DragToReorderGesture {
     this.#touch = touch
     this.#ignoresClick = false
     const { clientX, clientY } = finger
-    const follow = (at: { readonly clientX: number; readonly clientY: number } | undefined) => {
+    const onMove = (at: { readonly clientX: number; readonly clientY: number } | undefined) => {
       if (!at) return
-      if (this.#held) this.#moveTo(at.clientY)
+      if (this.#drag) this.#moveTo(at.clientY)
       else if (Math.hypot(at.clientX - clientX, at.clientY - clientY) > tolerancePx) {
         if (this.host.startedBy === 'handle') this.#startDrag(element, clientY)
         else this.#endDrag('cancelled')
@@ -116,24 +116,24 @@ export class DragToReorderGesture {
     }
     const options = { passive: true, signal: touch.signal }
     if (type === 'mousedown') {
-      addEventListener('mousemove', follow, options)
+      addEventListener('mousemove', onMove, options)
       addEventListener('mouseup', () => this.#endDrag('dropped'), options)
     } else {
       // Listen on `target`, not on the window: touch events go to the element where the touch started, even if it was
       // removed from the page.
-      const followTouch = (event: Event) => {
-        follow((event as TouchEvent).touches[0])
+      const onTouchMove = (event: Event) => {
+        onMove((event as TouchEvent).touches[0])
         // Prevents other gestures, such as pull to refresh.
-        if (this.#held) event.stopPropagation()
+        if (this.#drag) event.stopPropagation()
       }
-      target.addEventListener('touchmove', followTouch, options)
+      target.addEventListener('touchmove', onTouchMove, options)
       target.addEventListener('touchend', () => this.#endDrag('dropped'), options)
       target.addEventListener('touchcancel', () => this.#endDrag('cancelled'), options)
     }
     // If the list is still scrolling, a touch only stops it. Such a touch isn't a long press on the entry that happens
     // to be under the finger.
-    const isStop = performance.now() - this.#scrolledAtMs < scrollingMs
-    if (this.host.startedBy === 'press' && !isStop)
+    const stopsScrolling = performance.now() - this.#scrolledAtMs < scrollingMs
+    if (this.host.startedBy === 'press' && !stopsScrolling)
       this.#pressTimer = setTimeout(() => this.#startDrag(element, clientY), pressMs)
   }
 
@@ -154,39 +154,39 @@ export class DragToReorderGesture {
     const edge = view.height * edgeShare
     const reach = [listTop + first.start - edge, listTop + last.start + last.size - view.height + edge] as const
     const sorting = { entries, from, to: from }
-    this.#held = { element, startY: y, startScroll: scroller.scrollTop, reach, view, y, sorting }
+    this.#drag = { element, startY: y, startScroll: scroller.scrollTop, reach, view, y, sorting }
     element.dataset.held = ''
     this.host.show(sorting)
-    this.#scrollAtEdges(this.#held, performance.now())
+    this.#scrollAtEdges(this.#drag, performance.now())
   }
 
   #moveTo(y: number): void {
-    const held = this.#held
-    if (!held) return
-    held.y = y
-    this.#update(held)
+    const drag = this.#drag
+    if (!drag) return
+    drag.y = y
+    this.#update(drag)
   }
 
-  #update(held: Held): void {
-    const { element, sorting } = held
-    const movedPx = held.y - held.startY + this.host.scroller.scrollTop - held.startScroll
+  #update(drag: Drag): void {
+    const { element, sorting } = drag
+    const movedPx = drag.y - drag.startY + this.host.scroller.scrollTop - drag.startScroll
     element.style.translate = `0 ${movedPx}px`
     const to = getDragTargetIndex(sorting.entries, sorting.from, movedPx)
     if (to === sorting.to) return
-    held.sorting = { ...sorting, to }
-    this.host.show(held.sorting)
+    drag.sorting = { ...sorting, to }
+    this.host.show(drag.sorting)
   }
 
-  #scrollAtEdges(held: Held, previousMs: number): void {
+  #scrollAtEdges(drag: Drag, previousMs: number): void {
     requestAnimationFrame(nowMs => {
-      if (this.#held !== held) return
-      const { view, y, reach } = held
+      if (this.#drag !== drag) return
+      const { view, y, reach } = drag
       const { scroller, list } = this.host
       const edge = view.height * edgeShare
       const intoTop = (view.top + edge - y) / edge
       const intoBottom = (y - view.bottom + edge) / edge
       const depth = Math.min(1, Math.max(intoTop, intoBottom))
-      const hasMoved = Math.abs(y - held.startY) > tolerancePx
+      const hasMoved = Math.abs(y - drag.startY) > tolerancePx
       let isScrolling = false
       if (depth > 0 && hasMoved) {
         const step = Math.max(1, Math.round(edgePxPerMs * (1 + 3 * depth) * Math.min(nowMs - previousMs, 100)))
@@ -194,27 +194,27 @@ export class DragToReorderGesture {
         if (intoTop > 0) scroller.scrollTop = Math.min(previousTop, Math.max(previousTop - step, reach[0]))
         else scroller.scrollTop = Math.max(previousTop, Math.min(previousTop + step, reach[1]))
         isScrolling = scroller.scrollTop !== previousTop
-        if (isScrolling) this.#update(held)
+        if (isScrolling) this.#update(drag)
       }
       // Switches off animations while the list scrolls: old phones are too slow for them.
       list.toggleAttribute('data-scrolling', isScrolling)
-      this.#scrollAtEdges(held, nowMs)
+      this.#scrollAtEdges(drag, nowMs)
     })
   }
 
-  #endDrag(how: 'dropped' | 'cancelled'): void {
+  #endDrag(outcome: 'dropped' | 'cancelled'): void {
     clearTimeout(this.#pressTimer)
     this.#touch?.abort()
     this.#touch = undefined
-    const held = this.#held
-    if (!held) return
-    this.#held = undefined
+    const drag = this.#drag
+    if (!drag) return
+    this.#drag = undefined
     this.#ignoresClick = true
     this.host.scroller.style.overflowY = ''
     this.host.list.removeAttribute('data-scrolling')
-    const sorting = how === 'dropped' ? held.sorting : { ...held.sorting, to: held.sorting.from }
-    if (sorting !== held.sorting) this.host.show(sorting)
-    this.#settle(held.element, sorting)
+    const sorting = outcome === 'dropped' ? drag.sorting : { ...drag.sorting, to: drag.sorting.from }
+    if (sorting !== drag.sorting) this.host.show(sorting)
+    this.#settle(drag.element, sorting)
   }
 
   /** Animates the dropped entry to its new place. The order of the list changes after the animation. */

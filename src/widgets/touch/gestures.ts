@@ -34,7 +34,7 @@ const speedWindowMs = 100
  * Detects drags, pinches and taps on a surface. Ignores touches on controls. If a control has `data-pulls`, only taps
  * on it are ignored, and a drag can start there. Returns a function that stops listening.
  */
-export function watchGestures(surface: HTMLElement, touched: GestureHandlers): () => void {
+export function watchGestures(surface: HTMLElement, handlers: GestureHandlers): () => void {
   const fingers = new Map<number, TouchPoint>()
   let corner = still
   let drag: { readonly from: TouchPoint; isMoving: boolean } | undefined
@@ -54,7 +54,7 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
     if (fingers.size === 0) {
       const { left, top } = surface.getBoundingClientRect()
       corner = { x: left, y: top }
-      touched.onDown()
+      handlers.onDown()
     }
     const at = pointOf(event)
     fingers.set(event.pointerId, at)
@@ -62,7 +62,7 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
     samples = [{ ...at, time: event.timeStamp }]
     drag = isTap ? { from: at, isMoving: false } : undefined
     const pinch = pinchOf(fingers)
-    if (pinch) touched.onPinchStart(pinch)
+    if (pinch) handlers.onPinchStart(pinch)
   }
 
   const onMove = (event: PointerEvent) => {
@@ -70,20 +70,20 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
     const at = pointOf(event)
     fingers.set(event.pointerId, at)
     const pinch = pinchOf(fingers)
-    if (pinch) return touched.onPinch(pinch)
+    if (pinch) return handlers.onPinch(pinch)
     samples = [
       ...samples.filter(({ time }) => event.timeStamp - time < speedWindowMs),
       { ...at, time: event.timeStamp },
     ]
     if (!drag) return
     const by = { x: at.x - drag.from.x, y: at.y - drag.from.y }
-    if (drag.isMoving) return touched.onDrag(by)
+    if (drag.isMoving) return handlers.onDrag(by)
     if (Math.hypot(by.x, by.y) < tapTolerance) return
     isTap = false
     surface.setPointerCapture(event.pointerId)
     // The drag begins at the current point, not where the finger went down, so that the content doesn't jump.
     drag = { from: at, isMoving: true }
-    touched.onDragStart(Math.abs(by.x) > Math.abs(by.y) ? 'sideways' : 'upright')
+    handlers.onDragStart(Math.abs(by.x) > Math.abs(by.y) ? 'sideways' : 'upright')
   }
 
   const onUp = (event: PointerEvent) => {
@@ -93,10 +93,10 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
       // After a pinch, the remaining finger can drag the content without being lifted first.
       drag = { from: left, isMoving: true }
       samples = []
-      return touched.onDragStart('sideways')
+      return handlers.onDragStart('sideways')
     }
     const isCompletedTap = isTap && event.type === 'pointerup'
-    touched.onRelease(isTap ? still : speedOf(samples, event.timeStamp))
+    handlers.onRelease(isTap ? still : speedOf(samples, event.timeStamp))
     if (!isCompletedTap || isOnControl) return
     const tap = { ...pointOf(event), time: event.timeStamp }
     const isSecond =
@@ -104,8 +104,8 @@ export function watchGestures(surface: HTMLElement, touched: GestureHandlers): (
       tap.time - lastTap.time < doubleTapMs &&
       Math.hypot(tap.x - lastTap.x, tap.y - lastTap.y) < doubleTapReach
     lastTap = isSecond ? undefined : tap
-    if (isSecond) touched.onDoubleTap(tap)
-    else touched.onTap()
+    if (isSecond) handlers.onDoubleTap(tap)
+    else handlers.onTap()
   }
 
   return listenToPointers(surface, { onDown, onMove, onUp }, () => fingers.size > 0)

@@ -23,7 +23,7 @@ export function addTouchDragListener(element: EventTarget, { isMeant, onMove, on
     const touch = touches.length === 1 ? touches[0] : undefined
     start = touch && { x: touch.clientX, y: touch.clientY }
   }
-  const follow = ({ touches }: TouchEvent) => {
+  const onTouchMove = ({ touches }: TouchEvent) => {
     const touch = touches[0]
     if (!start || !touch) return
     const x = touch.clientX - start.x
@@ -43,7 +43,7 @@ export function addTouchDragListener(element: EventTarget, { isMeant, onMove, on
     if (wasDragging) onEnd(isDone)
   }
   const closing = new AbortController()
-  const listeners = { touchstart: begin, touchmove: follow, touchend: end, touchcancel: end }
+  const listeners = { touchstart: begin, touchmove: onTouchMove, touchend: end, touchcancel: end }
   for (const [type, listener] of Object.entries(listeners)) {
     element.addEventListener(type, listener as (event: Event) => void, { passive: true, signal: closing.signal })
   }
