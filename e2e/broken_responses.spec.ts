@@ -71,7 +71,7 @@ test('ignores invalid records and fields, and shows the rest', async ({ page }) 
 })
 
 test.describe('in browsers that never retry a failed module', () => {
-  test.use({ expectedErrors: [/page \/home\/gallery|did not arrive/] })
+  test.use({ expectedErrors: [/page \/home|did not arrive/] })
   const code = /gallery_page.*js/
   const tile = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).first()
   const tryAgain = (page: Page) => page.getByRole('button', { name: 'Try again' })
@@ -91,6 +91,21 @@ test.describe('in browsers that never retry a failed module', () => {
     await page.unroute(code)
     await tryAgain(page).tap()
     await expect(tile(page)).toBeVisible()
+  })
+
+  test('opens the home after its polyfill has failed to load', async ({ page }) => {
+    await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'Temporal'))
+    await signIn(page, accounts.cabin)
+    const polyfill = /\/global\.esm.*js/
+    const failedTypes = new Set<string>()
+    page.on('requestfailed', request => polyfill.test(request.url()) && failedTypes.add(request.resourceType()))
+    await page.route(polyfill, route => route.abort())
+    await page.reload()
+    await tryAgain(page).waitFor()
+    expect([...failedTypes]).toEqual(['fetch'])
+    await page.unroute(polyfill)
+    await tryAgain(page).tap()
+    await expect(cards(page)).toHaveCount(3)
   })
 
   test('reloads the app if the import of a module fails anyway', async ({ page }) => {

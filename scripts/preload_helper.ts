@@ -10,15 +10,25 @@ const helper = `
   export const __vitePreloadThunk = (load, files) => importModuleWithRecovery(load, files).then(use => use?.())
 `
 
+/** Files of optional services, which some users block in their browser. */
+const optionalFiles = /\/loader-module-core\.js$/
+
 /**
  * Makes each `import()` of the built app load its files through `src/platform/load_code.ts` instead of Vite's preload
- * helper.
+ * helper. Vite lists no files for a module without imports, so its own file is added.
  */
 export function preloadHelper(): Plugin {
   return {
     name: 'load-code',
     apply: 'build',
     enforce: 'pre',
+    config: () => ({
+      build: {
+        modulePreload: {
+          resolveDependencies: (file, needed) => (needed.length > 0 || optionalFiles.test(file) ? needed : [file]),
+        },
+      },
+    }),
     load: { filter: { id: /^\0vite\/preload-helper\.js$/ }, handler: () => helper },
   }
 }
