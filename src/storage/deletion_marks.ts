@@ -7,7 +7,7 @@ import { type DurableRecord, DurableStore } from './durable_store'
 
 /**
  * - `clear_due`: why stored data has to be deleted at the next start
- * - `account_deletion`: set while the outcome of an account deletion is unknown
+ * - `account_deletion`: the ID of a user whose account is being deleted, until their data on the phone is deleted, too
  */
 export type DeletionMark = 'clear_due' | 'account_deletion'
 

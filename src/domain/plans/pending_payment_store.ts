@@ -5,6 +5,7 @@ import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { type DurableRecord, DurableStore } from '../../storage/durable_store'
 import { type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
+import { findPaymentOwner, type PaymentRecordKey } from './payment_owner'
 
 interface PendingPayment {
   /** When the payment was sent, as a `Date.now()` value. Identifies the payment. */
@@ -25,7 +26,7 @@ interface OwnedPayment<T> {
 }
 
 export const definePaymentKind = <T extends PendingPayment>(
-  key: string,
+  key: PaymentRecordKey,
   schema: z.ZodMiniType<T>,
   previousPlace: PreferenceDefinition<readonly T[]>,
 ): PaymentKind<T> => ({
@@ -107,6 +108,5 @@ const isOutdated = (stored: OwnedPayment<PendingPayment>, user: string | undefin
 
 async function findOwner(get: DependencyGetter): Promise<string | undefined> {
   if (get(CloudProvider).isDemoMode) return undefined
-  const tokens = get(TokenStorageUseCase)
-  return (await tokens.read('userId')) ?? (await tokens.read('email')) ?? ''
+  return findPaymentOwner(get(TokenStorageUseCase))
 }

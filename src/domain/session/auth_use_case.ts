@@ -14,11 +14,13 @@ import { PushNotificationService } from '../../platform/push_service'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { DeletionMarks } from '../../storage/deletion_marks'
 import { measurementUnit } from '../../storage/display_preferences'
+import { DurableStore } from '../../storage/durable_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { PreferenceStore } from '../../storage/preference_store'
 import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { LiveViewDebugLogFiles } from '../live_view/live_view_debug_log_files'
 import { AirshipUseCase } from '../messages/airship_use_case'
+import { deletePendingPayments, findPaymentOwner } from '../plans/payment_owner'
 import { ConfigurationUseCase } from './app_configuration_use_case'
 import { AuthError, type AuthErrorReason } from './auth_error'
 import { BiometryUseCase } from './biometry_use_case'
@@ -58,6 +60,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   otherWindows: get(CrossWindowSessionSync),
   biometry: get(BiometryUseCase),
   marks: get(DeletionMarks),
+  durableStore: get(DurableStore),
 })
 
 /**
@@ -253,7 +256,7 @@ export class AuthUseCase {
     // Once the account is deleted, requests of open pages are refused. That must not cause a forced sign-out.
     this.#isEndingSession = true
     try {
-      await marks.write('account_deletion', 'asked')
+      await marks.write('account_deletion', await findPaymentOwner(tokens))
       await cloud.send(deleteAccount(email, password, session.accessToken, () => this.#isAccountGone()))
     } catch (error) {
       const { kind, code } = AppFailure.from(error)
@@ -304,7 +307,9 @@ export class AuthUseCase {
 
   /** Deletes the data that a sign-out keeps for the next sign-in, such as the email address. */
   async #deleteRemainingData(): Promise<void> {
-    const { tokens, choices, configuration, marks, biometry } = this.services
+    const { tokens, choices, configuration, marks, biometry, durableStore } = this.services
+    const owner = await marks.read('account_deletion')
+    if (owner !== undefined) await deletePendingPayments(owner, durableStore).catch(error => AppLogger.w(`${error}`))
     await tokens.write({ email: undefined })
     await biometry.clearLastOffer()
     await configuration.reset()

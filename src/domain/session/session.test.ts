@@ -422,14 +422,17 @@ describe('a restart of the app', () => {
     expect(stored()).toEqual(['email'])
   })
 
-  it('deletes the email address of a deleted account if the app was closed after the sign-out', async () => {
-    await new DeletionMarks(new InMemoryDurableStore(preferences), preferences).write('account_deletion', 'asked')
+  it('deletes email address and pending payments of a deleted account if the app was closed after the sign-out', async () => {
+    const store = new InMemoryDurableStore(preferences)
+    const payments = { key: 'purchases', kind: z.any(), byDefault: [] }
+    await store.set(payments, [{ owner: '7' }, { owner: '8', payment: {} }])
+    await new DeletionMarks(store, preferences).write('account_deletion', '7')
     await auth.finishClearing()
     expect(stored()).toContain('email')
     await auth.signOut()
     startApp()
     await auth.finishClearing()
-    expect(stored()).toEqual([])
+    expect([stored(), await store.read(payments)]).toEqual([[], [{ owner: '8', payment: {} }]])
   })
 
   it.each([

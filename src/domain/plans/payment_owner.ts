@@ -1,0 +1,24 @@
+import * as z from 'zod/mini'
+import type { DurableRecord, DurableStore } from '../../storage/durable_store'
+import type { TokenStorageUseCase } from '../session/token_storage_use_case'
+
+/** Keys of the records with pending payments. Each payment contains the ID of the user who has paid. */
+const paymentRecordKeys = ['purchases', 'debt_payments'] as const
+export type PaymentRecordKey = (typeof paymentRecordKeys)[number]
+
+/** Returns the ID with which the signed-in user's pending payments are stored. */
+export async function findPaymentOwner(tokens: Pick<TokenStorageUseCase, 'read'>): Promise<string> {
+  return (await tokens.read('userId')) ?? (await tokens.read('email')) ?? ''
+}
+
+/** Deletes a user's pending payments, whose result is no longer of interest after their account was deleted. */
+export async function deletePendingPayments(owner: string, store: Pick<DurableStore, 'change'>): Promise<void> {
+  for (const key of paymentRecordKeys) {
+    const record: DurableRecord<readonly { owner: string }[]> = {
+      key,
+      kind: z.array(z.looseObject({ owner: z.string() })),
+      byDefault: [],
+    }
+    await store.change(record, payments => payments.filter(payment => payment.owner !== owner))
+  }
+}
