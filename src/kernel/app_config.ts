@@ -1,4 +1,4 @@
-import { getPhoneTimeZone } from '../utils/phone_time_zone'
+import { getPhoneTimeZone, isEuropeanTimeZone } from '../utils/phone_time_zone'
 import { appBuildTimeSettings } from './build_time_settings'
 
 export type UserRegion = 'us' | 'eu'
@@ -33,7 +33,7 @@ export const AppConfig = {
 
   /** Region according to the phone's time zone, which needs no location permission. */
   get phoneRegion(): UserRegion {
-    return getPhoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
+    return isEuropeanTimeZone(getPhoneTimeZone()) ? 'eu' : 'us'
   },
   /** Region whose terms and support apply: the user's region or, before sign-in, the phone's. */
   get region(): UserRegion {

@@ -87,6 +87,7 @@ const cities: Readonly<Record<string, Readonly<Record<string, string>>>> = {
     EC: 'Quito Guayaquil',
   },
   Asia: {
+    CY: 'Nicosia Famagusta',
     AE: 'Dubai',
     OM: 'Muscat',
     BH: 'Bahrain',
