@@ -75,6 +75,17 @@ it('removes a share offer that was accepted, and keeps it if the request fails',
   expect(refreshItem).toHaveBeenCalledWith('x')
 })
 
+it('removes a share offer that its owner has withdrawn', async () => {
+  respond = async () => [invite('x'), invite('y')]
+  const { invites } = await open()
+  await vi.waitFor(() => expect(invites.invites.value).toHaveLength(2))
+  const refused = new AppFailure('refused', 'on purpose')
+  respond = async path => (path.endsWith('/awaited') ? [invite('y')] : Promise.reject(refused))
+  expect(await invites.acceptShareInvite('x')).toBe('withdrawn')
+  expect(invites.invites.value).toEqual([invite('y')])
+  await expect(invites.acceptShareInvite('y')).rejects.toBe(refused)
+})
+
 it('reloads the share offers when an event reports another shared device', async () => {
   respond = async () => [invite('x')]
   const { invites, eventsByDevice } = await open()

@@ -1,5 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { DisposableResources } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
@@ -20,7 +21,7 @@ export class DeviceSharingInvitationsBloc {
   readonly #opened = new DisposableResources()
   /**
    * IDs of the devices that somebody has offered to share with the user, according to the server's status events. An
-   * ID is removed when the user accepts or refuses the offer.
+   * ID is removed when the offer is accepted, refused or withdrawn.
    */
   readonly #reported: Set<string>
   /** Counts requests and the user's decisions. A response is outdated if the number has changed since its request. */
@@ -52,11 +53,18 @@ export class DeviceSharingInvitationsBloc {
     if (invites && version === this.#version && !this.#opened.isClosed) this.#invites.next(invites)
   }
 
-  async acceptShareInvite(id: string): Promise<void> {
-    await this.sharing.acceptShare(id)
+  /** Resolves to whether the device was still offered. Rejects if the offer couldn't be accepted for another reason. */
+  async acceptShareInvite(id: string): Promise<'accepted' | 'withdrawn'> {
+    try {
+      await this.sharing.acceptShare(id)
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'refused' && (await this.#isWithdrawn(id))) return 'withdrawn'
+      throw error
+    }
     this.#removeInvite(id)
     // Don't wait until the device is loaded, since the invitation is already accepted.
     void this.cameras.refreshItem(id)
+    return 'accepted'
   }
 
   async declineShareInvite(id: string): Promise<void> {
@@ -66,6 +74,14 @@ export class DeviceSharingInvitationsBloc {
 
   dispose(): void {
     this.#opened.dispose()
+  }
+
+  /** Whether the server no longer has the offer. False if the offers can't be loaded. */
+  async #isWithdrawn(id: string): Promise<boolean> {
+    await this.load()
+    if (this.#invites.value.some(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier === id)) return false
+    this.#reported.delete(id)
+    return true
   }
 
   #handleReported(ids: readonly string[]): void {

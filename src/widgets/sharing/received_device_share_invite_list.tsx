@@ -76,7 +76,7 @@ function Invite({ invite, place }: InviteProps) {
   const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 
-  const respond = async (response: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
+  const respond = async (response: 'Accept' | 'Decline', work: () => Promise<unknown>, refusal: string) => {
     if (pendingResponse) return
     analytics.track(`Device share Request Notification_${response}`, {
       ...(imei && { 'IMEI Number': imei }),
@@ -85,7 +85,8 @@ function Invite({ invite, place }: InviteProps) {
     setPendingResponse(response)
     feedback.clearMessage()
     try {
-      await work()
+      const result = await work()
+      if (result === 'withdrawn') return feedback.showMessage(texts.withdrawn(name), { staticText: true })
       if (response === 'Decline') return
       inSight.scrollTo(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })

@@ -6,6 +6,7 @@ export const receivedDeviceShareTexts = defineTexts({
     owner ? `${owner} wants to share “${device}” with you.` : `Someone wants to share “${device}” with you.`,
   place: (at: number, count: number) => `${at} / ${count}`,
   accepted: (name: string) => `“${name}” is now one of your devices.`,
+  withdrawn: (name: string) => `“${name}” is no longer offered to you.`,
   actionAccept: 'Accept',
   actionDecline: 'Decline',
   cameraSharingShareAcceptErrorMessage: 'The device wasn’t added. Try again.',
