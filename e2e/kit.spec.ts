@@ -96,3 +96,20 @@ test('triggers the action of a row when it is swiped far enough', async ({ page 
   await drag(page, [300, y], [-200, 0])
   await expect(page.getByText('swiped: delete')).toBeVisible()
 })
+
+test('shows what is on or selected with a contrast theme', async ({ page }) => {
+  await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  for (const [family, control] of [
+    ['rows', page.getByRole('switch', { name: 'Record sound' })],
+    ['fields', page.getByRole('checkbox', { name: 'Keep me logged in' })],
+    ['filters', page.getByRole('button', { name: 'Morning' })],
+  ] as const) {
+    await openKit(page, family)
+    const before = await control.screenshot()
+    await control.click()
+    await expect(control).not.toHaveAttribute('aria-busy')
+    await page.mouse.move(0, 0)
+    await control.blur()
+    expect((await control.screenshot()).equals(before), family).toBe(false)
+  }
+})

@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import '../src/theme/fonts.css'
 import '../src/theme/base.css'
+import '../src/theme/contrast_themes.css'
 import { applyThemeColors } from '../src/theme/colors'
 import { KitPage } from './kit_page'
 
