@@ -30,6 +30,13 @@ test('answers a suggested question after one tap, and restores the conversation 
     if (size) await page.setViewportSize(size)
     await expect(lastMessage).toBeInViewport({ ratio: 1 })
   }
+  // With large text, the send button stays visible above the keyboard, which leaves a page that is wider than high.
+  const size = page.viewportSize()
+  const largeText = await page.addStyleTag({ content: 'html { font-size: 150% }' })
+  await page.setViewportSize({ width: 390, height: 380 })
+  await expect(page.getByTestId('supportChat_send')).toBeInViewport({ ratio: 1 })
+  await largeText.evaluate(style => (style as Element).remove())
+  if (size) await page.setViewportSize(size)
   const thumb = page.getByRole('button', { name: 'This helped' }).last()
   await thumb.tap()
   await expect(thumb).toHaveAttribute('aria-pressed', 'true')
