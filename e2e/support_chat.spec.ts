@@ -133,6 +133,35 @@ test('keeps the keyboard open between messages on a small phone, and connects th
   await expect(field(page)).not.toBeFocused()
 })
 
+test('shows the end of a growing conversation until the user scrolls up', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 500 })
+  await signIn(page, accounts.cabin)
+  await openChat(page)
+  await page.getByRole('button', { name: 'My camera is offline' }).tap()
+  const lastMessage = messages(page).getByText('It shows up in the app within ten minutes.')
+  await expect(lastMessage).toBeInViewport({ ratio: 1 })
+  const pxBelow = () => messages(page).evaluate(list => list.scrollHeight - list.clientHeight - list.scrollTop)
+  // Adds a line. Right after that, the list is empty for a moment, as in Safari, so that the browser scrolls it up.
+  const grow = () =>
+    messages(page).evaluate(async list => {
+      const content = list.firstElementChild as HTMLElement
+      const line = document.createElement('p')
+      line.textContent = 'more'
+      content.append(line)
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+      content.style.display = 'none'
+      list.getBoundingClientRect()
+      content.style.display = ''
+    })
+  await grow()
+  await expect.poll(pxBelow).toBeLessThan(1)
+  await drag(page, await middleOf(messages(page)), [0, 150])
+  await expect.poll(pxBelow).toBeGreaterThan(100)
+  await messages(page).evaluate(list => list.firstElementChild?.append('more'))
+  await page.waitForTimeout(200)
+  expect(await pxBelow()).toBeGreaterThan(100)
+})
+
 test('continues the chat only in the window where it was opened last', async ({ page, context }) => {
   await signIn(page, accounts.cabin)
   await openChat(page)

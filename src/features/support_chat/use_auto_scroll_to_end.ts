@@ -6,7 +6,9 @@ const endTolerancePx = 24
  * restarts the time.
  */
 const userScrollMs = 300
-const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
+const userInputs = ['touchmove', 'wheel', 'keydown'] as const
+/** Within this time after the list has scrolled to its end, Safari may scroll it up again because of layout changes. */
+const settlingMs = 300
 
 /**
  * Keeps the end of a growing list in view until the user scrolls up. Ignores scrolling by the browser itself, which
@@ -22,12 +24,14 @@ export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, coun
     if (!view || !content) return
     let lastPx = 0
     let heightPx = 0
+    let scrolledToEndAtMs = Number.NEGATIVE_INFINITY
     const savePosition = () => {
       lastPx = view.scrollTop
       heightPx = view.scrollHeight - view.clientHeight
     }
     const scrollToEnd = () => {
       view.scrollTop = view.scrollHeight
+      scrolledToEndAtMs = performance.now()
       savePosition()
     }
     let userInputAtMs = Number.NEGATIVE_INFINITY
@@ -40,12 +44,14 @@ export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, coun
       const isUp = view.scrollTop < lastPx
       const previousHeightPx = heightPx
       savePosition()
-      const isByUser = performance.now() - userInputAtMs < userScrollMs
+      const nowMs = performance.now()
+      const isByUser = nowMs - userInputAtMs < userScrollMs
+      const isSettling = nowMs - scrolledToEndAtMs < settlingMs
       if (isByUser) saveInputTime()
       if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
       // Stop following the end if the user has scrolled up. The browser also scrolls up by itself, but only when the
-      // height changes.
-      else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
+      // height changes, or shortly after the list has scrolled to its end.
+      else if (isUp && (isByUser || (heightPx === previousHeightPx && !isSettling))) isAtEnd.current = false
       else if (isUp && isAtEnd.current) scrollToEnd()
     }
     const resizeObserver = new ResizeObserver(() => {
