@@ -23,6 +23,8 @@ test('creates a deer profile with a cropped photo, and only one if the response 
   await cropButton.tap()
   await expect(page.getByTestId('deer_avatar').locator('img')).toBeVisible()
 
+  await page.getByLabel('Estimated age').fill('4.5')
+  await expect(page.getByText('Give the deer a name.')).toBeVisible()
   await page.getByLabel('Name').fill('Tall Tines')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'lost', times: 1 })
   await page.getByTestId('deer_save').tap()

@@ -1,5 +1,5 @@
 import { ImageOff } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
@@ -18,6 +18,9 @@ import { CircularCropViewer, type CropViewerImperativeHandle } from './circular_
 import styles from './deer_profile_crop_page.module.css'
 import type { DeerProfileCropArgs } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+/** After this time, the page offers to choose another photo. */
+const loadingTimeoutMs = 30_000
 
 /** Lets the user crop a photo to the deer's face. */
 export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<DeerProfileCropArgs>) {
@@ -39,7 +42,14 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
       setIsCutting(false)
     }
   }
-  const hasFailed = picture.status === 'failed'
+  const isLoading = picture.status === 'loading'
+  const [isTimedOut, setIsTimedOut] = useState(false)
+  useEffect(() => {
+    if (!isLoading) return
+    const timer = setTimeout(() => setIsTimedOut(true), loadingTimeoutMs)
+    return () => clearTimeout(timer)
+  }, [isLoading])
+  const hasFailed = picture.status === 'failed' || (isLoading && isTimedOut)
   return (
     <PageFrame
       title={texts.cropTitle}
@@ -72,7 +82,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
           />
         </div>
       )}
-      {picture.status === 'loading' && <CenteredLoadingSpinner />}
+      {isLoading && !isTimedOut && <CenteredLoadingSpinner />}
       {hasFailed && (
         <PlaceholderWidget
           image={ImageOff}

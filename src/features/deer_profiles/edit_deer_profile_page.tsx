@@ -102,6 +102,10 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     setIsTouched(true)
     setData(previous => ({ ...previous, ...changed }))
   }
+  const changeNumber = (set: (typed: string) => void) => (typed: string) => {
+    setIsTouched(true)
+    set(typed)
+  }
   /** Sets the date of the last sighting. If the date of the first sighting is later, both get the same date. */
   const setLastSeen = (dateLastSeen: SightingDateTime) => {
     const isBefore = isDateAfter(first, dateLastSeen.wall.toPlainDate())
@@ -207,8 +211,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
             last={today}
             onChange={setLastSeen}
           />
-          <NumberField label={texts.estimatedAge} value={age} onValue={setAge} />
-          <NumberField label={texts.estimatedScore} value={score} onValue={setScore} />
+          <NumberField label={texts.estimatedAge} value={age} onValue={changeNumber(setAge)} />
+          <NumberField label={texts.estimatedScore} value={score} onValue={changeNumber(setScore)} />
         </div>
         <TextField
           label={texts.huntingProperty}
