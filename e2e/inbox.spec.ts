@@ -40,6 +40,23 @@ test('opens messages, follows their links and deletes them', async ({ page }) =>
   await expect(page.getByText('For Hannah')).toHaveCount(0)
 })
 
+test.describe('a message that was deleted on another phone', () => {
+  test.use({ expectedErrors: [/Read message/] })
+
+  test('disappears when the user opens it', async ({ page }) => {
+    const response = page.waitForResponse(/\/push\/channels\/[^/]+\/inbox$/)
+    await signIn(page, accounts.cabin)
+    await page.getByTestId(/^deviceList_notifications/).tap()
+    const rows = page.getByRole('listitem')
+    await expect(rows).toHaveCount(3)
+    const [newest] = (await (await response).json()) as { readonly id: string }[]
+    await fetch(`${(await response).url()}/${newest?.id}`, { method: 'DELETE' })
+    await rows.first().getByRole('button').tap()
+    await expect(page.getByText('was deleted on another phone')).toBeVisible()
+    await expect(rows).toHaveCount(2)
+  })
+})
+
 test.describe('a malicious message', () => {
   test.use({ expectedErrors: [/Content Security Policy|Blocked script|sandbox/] })
 

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
 import { readStores } from './browser_storage'
+import { tapNotification } from './native_app'
 
 const newUserEmail = 'anna.mueller@example.com'
 
@@ -73,6 +74,9 @@ test.describe('in Europe', () => {
     for (const box of await page.getByRole('checkbox').all()) await box.check()
     await signUp.tap()
     await page.getByRole('button', { name: 'Turn on' }).tap()
+    await expect(page.getByRole('heading', { name: 'Welcome!' })).toBeVisible()
+    await tapNotification(page, 'com.quarrow.cam://home')
+    await expect(page.getByText('Finish signing up to open the link.')).toBeVisible()
     await page.getByRole('button', { name: 'Next' }).tap()
     await page.getByTestId('profile_tab').click()
     await page.getByTestId('account_personal_info').tap()

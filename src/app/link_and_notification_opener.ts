@@ -3,7 +3,7 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { AppOpenedByLinkFlag, type DeepLinkHandler, urlPathThatOpensApp } from '../domain/home/deep_link_handler'
 import { LinkedPageOpener } from '../domain/home/linked_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
-import { launchPageRoute } from '../features/sign_in/sign_in_routes'
+import { accountCreationRoute, launchPageRoute } from '../features/sign_in/sign_in_routes'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { commonTexts } from '../kernel/common_texts'
 import { AppFailure } from '../kernel/failure'
@@ -26,6 +26,7 @@ const lateLinkRoute = defineRoute<() => void>('/home/late_link', () => import('.
 const texts = defineTexts({
   linkUnknown: 'This link doesn’t lead anywhere in the app.',
   linkWaits: 'Log in to open the link.',
+  linkWaitsForSignUp: 'Finish signing up to open the link.',
 })
 
 /**
@@ -108,7 +109,8 @@ export class LinkAndNotificationOpener {
   #askToLogIn(link: IncomingLink): void {
     if (this.#announced === link) return
     this.#announced = link
-    this.feedback.showMessage(texts.linkWaits, { staticText: true })
+    const isSigningUp = this.router.pages.value.at(-1)?.path === accountCreationRoute.path
+    this.feedback.showMessage(isSigningUp ? texts.linkWaitsForSignUp : texts.linkWaits, { staticText: true })
   }
 
   async #open({ link, source }: IncomingLink, home: DependencyScope): Promise<void> {

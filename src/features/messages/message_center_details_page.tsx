@@ -1,7 +1,9 @@
 import { BellOff, Trash2 } from 'lucide-react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
+import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useAsyncData } from '../../kernel/use_async_data'
@@ -27,9 +29,25 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const center = useDependency(MessageCenterUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const push = useDependency(PushNotificationService)
+  const feedback = useDependency(Feedback)
   const [content, load] = useAsyncData(() => push.loadContent(id))
   const { remove } = useMessageCenterActions()
   const openLink = useMessageLinkOpener()
+
+  const isMissing = content.status === 'failed' && content.error.status === 404
+  useEffect(() => {
+    if (!isMissing) return
+    let isOpen = true
+    void center.loadMessages().then(() => {
+      const { data } = center.messages.value
+      if (!isOpen || !data || data.some(other => other.id === id)) return
+      feedback.showMessage(texts.messageCenterGone(title), { staticText: true })
+      close()
+    })
+    return () => {
+      isOpen = false
+    }
+  }, [isMissing, center, feedback, id, title, close])
 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)

@@ -23,6 +23,7 @@ export const messagesTexts = defineTexts({
   messageCenterDeleteError: (title: string) => `“${title}” wasn’t deleted. Try again.`,
 
   messageCenterError: 'The message didn’t load',
+  messageCenterGone: (title: string) => `“${title}” was deleted on another phone.`,
 
   notificationsOff: 'Hear about new photos even when the app is closed.',
   notificationsAsk: 'Turn on',
