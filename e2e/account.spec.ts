@@ -128,6 +128,20 @@ test.describe('notifications', () => {
     await creek.tap()
     await page.goBack()
     await expect(page.getByText('Your notifications weren’t changed')).toBeVisible()
+
+    // The page shows a change that is still being sent, even if the user opens it again.
+    await cloud.mend()
+    await cloud.break({ match: 'device-notification', line: 'wait' })
+    await page.getByTestId('account_notifications').tap()
+    const wasOn = await creek.isChecked()
+    await creek.tap()
+    await page.getByTestId('notifications_push').tap()
+    await page.goBack()
+    await page.getByTestId('account_notifications').tap()
+    await expect(page.getByTestId('notifications_push')).not.toBeChecked()
+    await expect(creek).toBeChecked({ checked: !wasOn })
+    await cloud.mend()
+    await expect(page.getByTestId('notifications_push')).not.toBeChecked()
   })
 })
 

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
@@ -34,4 +34,32 @@ it('keeps the user’s last change despite an outdated response, and after an of
   const next = open()
   await next.load({ restoreFromLocal: true })
   expect(next.settings.value?.isPushNotificationEnabled).toBe(false)
+})
+
+it('shows a change while it is being sent, and sends the next one afterwards', async () => {
+  const requests: { readonly body: unknown; readonly settle: (error?: AppFailure) => void }[] = []
+  const send = ({ method, body }: ApiCall<unknown>) =>
+    method === 'GET'
+      ? Promise.resolve(settingsWith(true))
+      : new Promise<void>((resolve, reject) =>
+          requests.push({ body, settle: error => (error ? reject(error) : resolve()) }),
+        )
+  const clearCache = createInMemoryClearCache()
+  const useCase = new UserSettingsUseCase({ send } as unknown as CloudProvider, new KeyValueStore(), clearCache)
+  await useCase.load()
+  const isOn = () => useCase.settings.value?.isPushNotificationEnabled
+
+  const off = useCase.setPushNotifications(false)
+  await useCase.load()
+  expect(isOn()).toBe(false)
+  const on = useCase.setPushNotifications(true)
+  expect(isOn()).toBe(true)
+  expect(requests).toHaveLength(1)
+  requests[0]?.settle()
+  await off
+  expect(isOn()).toBe(true)
+  await vi.waitFor(() => expect(requests).toHaveLength(2))
+  requests[1]?.settle(new AppFailure('refused', 'on purpose'))
+  await expect(on).rejects.toThrow('on purpose')
+  expect(isOn()).toBe(false)
 })

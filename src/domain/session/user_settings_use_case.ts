@@ -20,6 +20,11 @@ export class UserSettingsUseCase {
   )
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
+  /** The settings according to the server. `#settings` also contains the change that is being sent. */
+  #confirmed: UserSettingsModel | undefined
+  #pendingChange: Partial<UserSettingsModel> = {}
+  /** The latest change. The next one waits for it, so that they reach the server in the right order. */
+  #lastChange: Promise<void> = Promise.resolve()
   /** Counts the user's changes. A response is ignored if the user has changed something since the request. */
   #changes = 0
 
@@ -28,7 +33,11 @@ export class UserSettingsUseCase {
     private readonly store: KeyValueStore,
     clearCache: ClearCacheUseCase,
   ) {
-    clearCache.register('user settings', () => this.#settings.next(undefined))
+    clearCache.register('user settings', () => {
+      this.#confirmed = undefined
+      this.#pendingChange = {}
+      this.#show()
+    })
   }
 
   get settings(): ObservableValue<UserSettingsModel | undefined> {
@@ -52,11 +61,27 @@ export class UserSettingsUseCase {
     if (changes === this.#changes) await this.#save(settings)
   }
 
-  /** Turns push notifications on or off for all of the user's phones. */
+  /**
+   * Turns push notifications on or off for all of the user's phones. `settings` contains the change immediately, and no
+   * longer if it fails.
+   */
   async setPushNotifications(isPushNotificationEnabled: boolean): Promise<void> {
-    await this.cloud.send(setUserNotificationSettings(isPushNotificationEnabled))
-    this.#changes++
-    if (this.#settings.value) await this.#save({ ...this.#settings.value, isPushNotificationEnabled })
+    const change = this.#lastChange
+      .catch(() => {})
+      .then(() => this.cloud.send(setUserNotificationSettings(isPushNotificationEnabled)))
+    this.#lastChange = change
+    this.#pendingChange = { isPushNotificationEnabled }
+    this.#show()
+    try {
+      await change
+      this.#changes++
+      if (this.#confirmed) await this.#save({ ...this.#confirmed, isPushNotificationEnabled })
+    } finally {
+      if (this.#lastChange === change) {
+        this.#pendingChange = {}
+        this.#show()
+      }
+    }
   }
 
   async #save(settings: UserSettingsModel): Promise<void> {
@@ -79,6 +104,11 @@ export class UserSettingsUseCase {
     AppLogger.i(
       `Update user setting. New is LV - ${isLiveViewEnabled}, logs - ${isLogsUploadingEnabled}, heatmap - ${isHeatMapAvailable}}`,
     )
-    this.#settings.next(settings)
+    this.#confirmed = settings
+    this.#show()
+  }
+
+  #show(): void {
+    this.#settings.next(this.#confirmed && { ...this.#confirmed, ...this.#pendingChange })
   }
 }

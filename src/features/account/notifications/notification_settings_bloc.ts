@@ -3,7 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import type { DependencyGetter } from '../../../kernel/scope'
+import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -51,12 +51,16 @@ export function groupCamerasForNotificationSettings(
 }
 
 /**
- * Turns notifications on or off for cameras. The switches change once the server has accepted the request. Afterwards,
+ * Turns notifications on or off for cameras. The switches change immediately, and back if the request fails. Afterwards,
  * all devices are reloaded.
  */
 export class NotificationSettingsBloc {
-  static readonly make = (get: DependencyGetter) =>
-    new NotificationSettingsBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc))
+  static readonly provided = provideWhileSignedIn(
+    get => new NotificationSettingsBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc)),
+  )
+
+  /** The latest change. The next one waits for it, so that they reach the server in the right order. */
+  #lastChange: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -68,13 +72,19 @@ export class NotificationSettingsBloc {
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
     const all = getTrailCameras(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
+    const show = (isDeviceNotificationEnabled: boolean) => {
+      for (const { id } of changed) this.local.cameras.change(id, () => ({ isDeviceNotificationEnabled }))
+    }
     try {
       if (changed.length === 0) return
-      await this.cloud.send(
-        setDevicesNotificationSettings(changed.map(({ cloudId }) => ({ deviceId: cloudId, isEnabled }))),
-      )
-      for (const { id } of changed) this.local.cameras.change(id, () => ({ isDeviceNotificationEnabled: isEnabled }))
+      show(isEnabled)
+      const settings = changed.map(({ cloudId }) => ({ deviceId: cloudId, isEnabled }))
+      this.#lastChange = this.#lastChange
+        .catch(() => {})
+        .then(() => this.cloud.send(setDevicesNotificationSettings(settings)))
+      await this.#lastChange
     } catch (error) {
+      show(!isEnabled)
       AppLogger.d(`Failed to switch notifications ${error}`)
       throw error
     } finally {

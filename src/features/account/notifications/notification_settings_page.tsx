@@ -8,7 +8,6 @@ import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_c
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import type { DependencyScope } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -41,9 +40,6 @@ import {
   NotificationSettingsBloc,
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
-
-export const registerPageDependencies = (scope: DependencyScope) =>
-  scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
 /** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {
