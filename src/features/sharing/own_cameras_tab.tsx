@@ -10,6 +10,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
+import { allowLineBreaksInEmailAddresses } from '../../widgets/frames/breakable_text'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -87,7 +88,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
           <span className={text.bodyLarge}>{camera.name}</span>
           {(people.length === 0 || !isOpen) && (
             <span className={`${styles.second} ${text.bodyMedium}`}>
-              {summary.join(', ') || texts.shareCameraNoMySharedCameras}
+              {allowLineBreaksInEmailAddresses(summary.join(', ') || texts.shareCameraNoMySharedCameras)}
             </span>
           )}
         </span>
@@ -143,7 +144,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   return (
     <div className={styles.person}>
       <span className={styles.words} {...getTestIdAttributes('share_my_device_email', { value: email })}>
-        <span className={text.bodyLarge}>{email}</span>
+        <span className={text.bodyLarge}>{allowLineBreaksInEmailAddresses(email)}</span>
         {isAccepted === false && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.pending}</span>}
       </span>
       {isAccepted === false && <LinkButton email={email} />}

@@ -12,6 +12,7 @@ import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import text from '../../theme/text.module.css'
 import { validateAll } from '../../utils/text_field_validator'
 import { SuggestionField } from '../../widgets/fields/suggestion_field'
+import { allowLineBreaksInEmailAddresses } from '../../widgets/frames/breakable_text'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -111,7 +112,7 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
       </div>
       {[...people].map(([email, rights]) => (
         <div key={email} className={rows.person}>
-          <span className={`${rows.words} ${text.bodyLarge}`}>{email}</span>
+          <span className={`${rows.words} ${text.bodyLarge}`}>{allowLineBreaksInEmailAddresses(email)}</span>
           <AccessRightsMenu
             email={email}
             rights={rights}
@@ -130,7 +131,7 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
         <RowGroup title={texts.knownPeople}>
           {suggestions.map(email => (
             <button key={email} type="button" className={styles.known} onClick={() => add(email)}>
-              <span className={text.bodyLarge}>{email}</span>
+              <span className={text.bodyLarge}>{allowLineBreaksInEmailAddresses(email)}</span>
               <Icon of={Plus} />
             </button>
           ))}

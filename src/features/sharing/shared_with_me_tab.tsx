@@ -8,6 +8,7 @@ import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
+import { allowLineBreaksInEmailAddresses } from '../../widgets/frames/breakable_text'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ReceivedDeviceShareInviteList } from '../../widgets/sharing/received_device_share_invite_list'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -73,7 +74,9 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
       <span className={styles.words}>
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.second} ${text.bodyMedium}`}>
-          {[email && texts.ownedBy(email), myAccessRights && texts.rights[myAccessRights]].filter(Boolean).join(' · ')}
+          {allowLineBreaksInEmailAddresses(
+            [email && texts.ownedBy(email), myAccessRights && texts.rights[myAccessRights]].filter(Boolean).join(' · '),
+          )}
         </span>
       </span>
       <IconButton icon={X} aria-label={texts.removeNamed(name)} onClick={() => void leave()} />

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
+import { allowLineBreaksInEmailAddresses } from '../frames/breakable_text'
 import { Button } from '../touch/button'
 import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
@@ -32,7 +33,7 @@ export function ActionRow({ name, value, action, isPending = false, onTap, testI
             </span>
           )}
           <span id={id} className={value ? `${styles.second} ${text.bodyMedium}` : text.bodyLarge}>
-            {name}
+            {allowLineBreaksInEmailAddresses(name)}
           </span>
         </span>
         <Button

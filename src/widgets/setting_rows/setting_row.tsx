@@ -2,6 +2,7 @@ import { ChevronRight, CircleAlert } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
+import { allowLineBreaksInEmailAddresses } from '../frames/breakable_text'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
 import styles from './setting_row.module.css'
@@ -67,7 +68,7 @@ export function SettingRow(props: SettingRowProps) {
             </span>
           )}
           <span id={`${id}_name`} className={value ? `${styles.second} ${text.bodyMedium}` : text.bodyLarge}>
-            {name}
+            {allowLineBreaksInEmailAddresses(name)}
           </span>
           {hint && (
             <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`} data-problem={isProblem}>

@@ -10,6 +10,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
+import { allowLineBreaksInEmailAddresses } from '../frames/breakable_text'
 import { Icon } from '../icons/icon'
 import { Button } from '../touch/button'
 import styles from './received_device_share_invite_list.module.css'
@@ -102,7 +103,9 @@ function Invite({ invite, place }: InviteProps) {
           <Icon of={Users} size={20} />
         </span>
         <p className={text.bodyMedium}>
-          {texts.cameraSharingShareNotificationBodyMessage(ownerUser?.email ?? '', name)}
+          {allowLineBreaksInEmailAddresses(
+            texts.cameraSharingShareNotificationBodyMessage(ownerUser?.email ?? '', name),
+          )}
         </p>
       </div>
       <div className={styles.answers}>
