@@ -50,8 +50,14 @@ test('places a device by coordinates, sets its direction, and shows the saved re
   await openMap(page)
   await tapSomePin(page)
   await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
-  await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
+  // In landscape orientation, this height remains above the keyboard.
+  const size = page.viewportSize()
+  await page.setViewportSize({ width: 844, height: 190 })
+  const place = page.getByLabel('Place or coordinates')
+  await place.fill('46.0935, -89.6412')
+  await expect(place).toBeInViewport({ ratio: 1 })
   await page.getByText('Go to 46.0935').click()
+  if (size) await page.setViewportSize(size)
   const save = page.getByTestId('editLocationConfirmButton')
 
   await cloud.break({ match: 'devices/sync', status: 400 })

@@ -75,6 +75,7 @@ export default function EditLocationPage({
   const step = useObservableValue(bloc.step)
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)
+  const [isSearching, setIsSearching] = useState(false)
   const isPlacing = step === 'editLocation'
   const type = deviceTypeOf(deviceModel)
   const isStation = type === 'weatherStation'
@@ -179,14 +180,14 @@ export default function EditLocationPage({
       <p className={`${styles.hint} ${text.bodyMedium}`}>
         {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
       </p>
-      <div className={styles.area}>
+      <div className={styles.area} data-searching={isSearching}>
         <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
           <MapCenterDevicePin type={type} />
         ) : (
           <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
-        {isPlacing && map && <PlaceSearch map={map} reports={reports} />}
+        {isPlacing && map && <PlaceSearch map={map} reports={reports} onSearching={setIsSearching} />}
         {isPlacing && map && (
           <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />

@@ -1,5 +1,5 @@
 import { ChevronRight, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { type FocusEvent, useEffect, useRef } from 'react'
 import type { PlaceSuggestion } from '../../cloud/api_calls/place_search'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
@@ -19,24 +19,29 @@ import styles from './place_search.module.css'
 import { PlaceSearchBloc, type PlaceSearchState } from './place_search_bloc'
 
 const foundZoom = 15
+/** A tap on a result takes the focus from the field before it chooses the result. */
+const tapMs = 300
 
 interface PlaceSearchProps {
   readonly map: MapController
   readonly reports: Pick<EditLocationAnalytics, 'search'>
+  /** Called when the user starts to search, and when they have chosen a place or left the search. */
+  readonly onSearching: (isSearching: boolean) => void
 }
 
 /** Search field that moves the map to a place, by its name or coordinates. */
-export function PlaceSearch({ map, reports }: PlaceSearchProps) {
+export function PlaceSearch({ map, reports, onSearching }: PlaceSearchProps) {
   const bloc = useDisposable(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
   const typed = useObservableValue(bloc.text)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     const subscription = bloc.chosenPoints.subscribe(point => {
       field.current?.blur()
+      onSearching(false)
       map.view.moveCamera({ point, zoom: foundZoom })
     })
     return () => subscription.unsubscribe()
-  }, [bloc, map])
+  }, [bloc, map, onSearching])
   const state = useObservableValue(bloc.state)
   const hasReportedNothing = useRef(false)
   useEffect(() => {
@@ -51,8 +56,10 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
     bloc.type('')
     field.current?.focus()
   }
+  const onBlur = ({ currentTarget }: FocusEvent<HTMLElement>) =>
+    setTimeout(() => currentTarget.contains(document.activeElement) || onSearching(false), tapMs)
   return (
-    <search className={styles.card}>
+    <search className={styles.card} onBlur={onBlur}>
       <TextField
         ref={field}
         label={texts.searchPlace}
@@ -61,7 +68,10 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
         enterKeyHint="search"
         autoComplete="off"
         onValue={value => bloc.type(value)}
-        onFocus={() => reports.search('')}
+        onFocus={() => {
+          reports.search('')
+          onSearching(true)
+        }}
         end={typed !== '' && <IconButton icon={X} aria-label={texts.clearSearch} onClick={clear} />}
       />
       <Results bloc={bloc} state={state} />
