@@ -10,6 +10,7 @@ import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootDependencyScope } from './app/root_module'
 import { renewSessionsAndHandleLogouts } from './app/session_watcher'
 import { runAppStartupSteps } from './app/start_up'
+import { InAppMessageBloc } from './domain/messages/in_app_message_bloc'
 import { BackButtonHandlerStack } from './kernel/back_button'
 import { startAccidentalDoubleTapFilter } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
@@ -23,6 +24,8 @@ const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
 renewSessionsAndHandleLogouts(root)
+// Receives the native app's messages from now on, although the first page isn't open yet.
+root.get(InAppMessageBloc)
 // Handles a link in the page's URL, then resets the URL. This has to happen before `BackButtonHandlerStack` adds
 // history entries, because they keep the current URL.
 root.get(LinkAndNotificationOpener).start()
