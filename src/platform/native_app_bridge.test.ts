@@ -22,6 +22,11 @@ it('passes a call to the native app, or to the browser if there is none', async 
   })
 })
 
+it('leaves the card form to the page if the native app fails to open it', async () => {
+  const channel = new ChannelProvider({ invoke: () => Promise.reject(new Error('no web view')) }, () => {})
+  expect(await channel.openCardForm('https://bank.example', {})).toBeUndefined()
+})
+
 it('calls each handler of a method once', () => {
   const host: NativeAppBridge = { invoke: async () => undefined }
   const channel = new ChannelProvider(host, () => {})

@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { reportError } from '../kernel/error_reporting'
 
 /** The native app around the web view, as an object that it adds to the page. */
 export interface NativeAppBridge {
@@ -113,11 +114,11 @@ export class ChannelProvider {
 
   /**
    * Opens the server's form for adding a payment card in a separate web view, after putting `entries` into its
-   * storage. Resolves to undefined if the native app doesn't support this, or in a plain browser. The caller then has
-   * to show the form itself.
+   * storage. Resolves to undefined if the native app doesn't support this or fails, or in a plain browser. The caller
+   * then has to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
-    return this.call(openCardForm, { url, entries })
+    return this.call(openCardForm, { url, entries }).catch(error => reportError('card form of the native app', error))
   }
 
   #receive(method: string, argument: unknown): void {
