@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
-// Accessibility of the app's first pages. Newer features call `expectAccessible` in their own tests.
+// Accessibility of the app's first pages. Other features call `expectAccessible` in their own tests.
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 

@@ -6,8 +6,8 @@ import { expect } from './app'
 const textSizes = [100, 190]
 
 /**
- * Checks the visible screen with axe, at the normal and at a very large text size. Every feature calls this for its
- * pages and dialogs, in end-to-end tests whose titles end with “accessible”.
+ * Checks the visible screen with axe, at the normal and at a very large text size. Features call this for their pages
+ * and dialogs, in end-to-end tests with “accessible” in their titles.
  */
 export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(waitForAnimations)

@@ -55,7 +55,7 @@ export const cloud = {
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** Simulates problems between viewers and cameras: see `LiveSwitches`. */
   setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
-  /** Makes all cameras with a live view report this state and error. */
+  /** Makes all cameras with an open live view report this state and error. */
   reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
   liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
   /** Sets which devices refuse new settings from now on. */
@@ -72,14 +72,14 @@ export const cloud = {
   giveLiveView: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/gift`),
   plan: async (device: string) =>
     (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
-  /** Raises all prices by this amount. */
+  /** Raises the monthly prices of plans and live view by this amount. */
   raisePrices: (by: number) => control('PUT', 'mark-up', by),
   /** Sets the user's payment cards, by their last four digits, and the amount that the user owes. */
   setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   /** Simulates a fault on the connections of all open support chats. */
   spoilChatLines: (fault: LineFault) => control('POST', `support-chat/line/${fault}`),
-  /** Returns all conversations with the support, as the server has received them. */
+  /** Returns all conversations with the support and their ratings, as the server has received them. */
   supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],

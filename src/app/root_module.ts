@@ -27,7 +27,7 @@ import { homeLayoutRoute } from './home/home_layout_route'
 
 /**
  * Creates the root scope, which holds the instances that the whole app shares. Registers the classes whose
- * implementation depends on the platform or the build. All other classes declare in `provided` how they are created.
+ * implementation depends on the platform or the build. Other classes declare in `provided` how they are created.
  */
 export function createRootDependencyScope(): DependencyScope {
   const root = new DependencyScope('root')

@@ -11,8 +11,8 @@ import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 const userStaysFreshMs = 300_000
 
 /**
- * Sends analytics events, with the user's properties on each. Only for users of the US region, and while the feature
- * flag is on. Never throws and never delays the caller.
+ * Sends analytics events with the user's properties, but only for users of the US region, and while the feature flag is
+ * on. Events for the push service are always sent. Tracking an event neither throws nor delays the caller.
  */
 export class AnalyticsUseCase {
   static readonly provided = provideWhileAppIsOpen(

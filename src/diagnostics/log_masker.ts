@@ -91,7 +91,7 @@ const piiRules: readonly (readonly [RegExp, string])[] = [
   [/\b\d{12,19}\b/g, '[CARD_HIDDEN]'],
 ]
 
-/** Masks a line of the log: secrets in any format, and values after a label such as "Email:". */
+/** Masks a line of the log: secrets, and values after a label such as "Email:". */
 export function maskLabelledValues(text: string): string {
   return replaceAll(lineRules, text)
 }

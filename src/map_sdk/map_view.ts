@@ -66,8 +66,8 @@ export interface MapTap {
   readonly point: LocationCoordinates
   readonly screen: ScreenPoint
   /**
-   * If true, only pins and images directly under the finger may handle the tap. If none of them does, the tap is passed
-   * on again with `false`, and objects near the finger may handle it, too.
+   * If true, pins and images may only handle the tap if they are directly under the finger. If nothing handles it, the
+   * tap is passed on again with `false`, and pins and images near the finger may handle it, too.
    */
   readonly isExact: boolean
 }

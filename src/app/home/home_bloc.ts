@@ -25,7 +25,7 @@ export class HomeBloc {
     // Load the feature flags again: those from startup may belong to another user.
     void flags.startWithinLimit()
     analytics.track('Homepage')
-    // Load the list of devices now, since every page of the home needs it.
+    // Load the list of devices now, since most pages of the home need it.
     void cameras.refreshIfStale()
 
     const firstList = cameras.container.pipe(

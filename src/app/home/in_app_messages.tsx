@@ -13,8 +13,8 @@ const staysMs = 5000
 const countsFromPx = 24
 
 /**
- * Shows in-app messages as a banner over any page. The live region is always rendered, since screen readers would miss
- * the first message otherwise.
+ * Shows in-app messages as a banner over the current page, once the home is open. The live region is always rendered,
+ * since screen readers would miss the first message otherwise.
  */
 export function InAppMessages() {
   const bloc = useDependency(InAppMessageBloc)

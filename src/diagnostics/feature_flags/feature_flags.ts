@@ -1,6 +1,6 @@
 interface Flag {
   readonly key: string
-  /** Used until the flags have been loaded, and if the service doesn't know the flag. */
+  /** Used if the flag is neither stored on the phone nor sent by the service. */
   readonly byDefault: boolean
 }
 

@@ -100,7 +100,7 @@ export class LocationUseCase {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
     const clearLocation = () => this.#location.next(undefined)
-    // Under trees, finding the position fails again and again, so only the first failure is logged.
+    // Under trees, finding the position fails again and again, so only the first failure in a row is logged.
     let isLost = false
     const logFailure = (failure: PhoneLocationFailure) => {
       if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)

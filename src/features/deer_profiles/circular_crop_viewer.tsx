@@ -62,7 +62,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     moveTo(layout.current.zoom)
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its functions only read refs, so they can't be outdated
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its functions only use refs, so they can't be outdated
   useEffect(() => {
     const element = surface.current
     if (!element) return

@@ -4,7 +4,7 @@ import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { isDateAfter } from '../../utils/calendar_periods'
 
-// Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
+// Forecasts, with all times in the camera's time zone instead of the phone's. Most values may be missing.
 
 export interface TimeInCameraTimeZone {
   readonly epochMs: number

@@ -98,7 +98,7 @@ export class HeatMapBloc {
       }),
     )
     const requests = combineLatest([isOn, filters.appliedFilter.pipe(), trailCameras])
-    // A change aborts the previous request, so that an old result is never shown with a new filter.
+    // A change aborts the previous request, so that its response can't replace a newer result.
     const results = requests.pipe(
       switchMap(([isOn, { filter }, cameras]) => (isOn ? this.#load(filter, cameras) : EMPTY)),
     )

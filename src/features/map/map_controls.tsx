@@ -58,7 +58,7 @@ interface MapProps {
   readonly map: MapController
 }
 
-/** All controls over the map. */
+/** The controls over the map. */
 export function MapControls({ map }: MapProps) {
   const isAlone = useObservableValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (

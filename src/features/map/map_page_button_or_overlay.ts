@@ -29,8 +29,8 @@ export interface MapPageButtonOrOverlay {
 export interface MapInteractionMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
   /**
-   * Handles all taps on the map, including those on devices. If undefined, a tap on a device opens its card, and any
-   * other tap ends the mode.
+   * Handles taps on the map and on devices. If undefined, a tap on a device opens its card, and a tap on the map ends
+   * the mode.
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
   /**

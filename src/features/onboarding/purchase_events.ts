@@ -201,8 +201,8 @@ const resumedCardNames: Readonly<Record<AddPaymentCardAnalyticsStep, readonly Ev
 }
 
 /**
- * Endings of the event names for each step. `continued` is for the activation mode `onboardResumeContinueActivation`,
- * `usual` for all others.
+ * Endings of the event names for each step. `continued` is for the old flow with the activation mode
+ * `onboardResumeContinueActivation`, `usual` for everything else.
  */
 const updateSteps: Readonly<
   Record<AddPaymentCardAnalyticsStep, readonly (readonly [usual: string, continued: string])[]>

@@ -60,8 +60,8 @@ export interface CameraPlanActionsPageArgs {
 }
 
 /**
- * Entry point for all changes of a device's plan. Finds a valid payment card, or asks for one. Then opens the page
- * for the action. This route itself only shows dialogs. Resolves to `done` if the action is completed.
+ * Entry point for choosing, changing or renewing a device's plan. Finds a valid payment card, or asks for one. Then
+ * opens the page for the action. This route itself only shows dialogs. Resolves to `done` if the action is completed.
  */
 export const planChangeRoute = defineRoute<CameraPlanActionsPageArgs, PlanPurchasePageResult>(
   '/camera_plan_actions',
@@ -126,7 +126,7 @@ export const paymentErrorRoute = defineRoute<PaymentErrorPageArgs, PaymentErrorP
 /** Blocks the app until an unpaid bill is paid. */
 export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./unpaid_bills/billing_banner_page'))
 
-/** All devices with their plans and prices. */
+/** The user's devices with their plans and prices. */
 export const plansRoute = defineRoute('/plans', () => import('./overview/plans_page'))
 
 export interface CameraPlanInfoPageArgs {

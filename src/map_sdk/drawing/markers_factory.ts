@@ -5,7 +5,7 @@ import { createCanvasImageData } from '../engine/map_icon_registry'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
-/** A marker's image. It is drawn once for each key, when the map first shows it. */
+/** A marker's image. Markers with the same key share it. It is drawn when the map needs it. */
 export interface MarkerIconSource {
   readonly key: string
   /** Returns an image with three pixels per CSS pixel. */

@@ -19,10 +19,10 @@ type OverlayProgress = 'loading' | 'complete' | 'failed'
 const checkIntervalMs = 150
 const retryMs = 15_000
 
-/** Base class of overlays, such as weather. The current overlay stays until the next one is loaded. */
+/** Base class of overlays, such as weather. The current overlay stays while the next one is loading. */
 export abstract class TileOverlayFactory extends MapFactory {
   #shown: Overlay | undefined
-  /** The overlay that will replace `#shown`. It is already on the map, but invisible until all its tiles are loaded. */
+  /** The overlay that will replace `#shown`. It is already on the map, but invisible while its tiles are loading. */
   #next: Overlay | undefined
   #loading: Subscription | undefined
   readonly #progress = new BehaviorSubject<OverlayProgress>('complete')

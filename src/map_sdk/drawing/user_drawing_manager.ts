@@ -28,7 +28,7 @@ interface DrawingMeasures {
   readonly length: number
   /** Area in square meters. */
   readonly area: number
-  /** Whether the outline crosses itself, which makes `area` meaningless. */
+  /** Whether the outline crosses itself. */
   readonly isSelfCrossing: boolean
 }
 

@@ -27,7 +27,7 @@ export interface LayerGroup {
   readonly level: (typeof levels)[number]
   /** Drawing order among the groups with the same `level`. A group with a higher number lies above the others. */
   readonly order?: number
-  // biome-ignore lint/suspicious/noExplicitAny: what a source holds is between it and its feature
+  // biome-ignore lint/suspicious/noExplicitAny: each feature has its own type of items
   readonly sources: Readonly<Record<string, SourceSpecification | GeoJsonMapSource<any>>>
   readonly layers: readonly LayerSpecification[]
 }

@@ -30,9 +30,9 @@ const lateAfterMs = 3000
 const protocolRemovalDelayMs = 10_000
 
 /**
- * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until
- * it is loaded or no longer visible. Fonts and icons get only one attempt: tiles wait for them, and can be drawn
- * without them.
+ * Handles the network requests of one map's engine. The engine doesn't retry failed tiles. So after temporary failures,
+ * they are retried here until they are loaded or no longer visible. Fonts and icons get only one attempt: tiles wait
+ * for them, and can be drawn without them.
  */
 export class MapNetworkRequestHandler {
   readonly #closed = new AbortController()

@@ -30,8 +30,8 @@ export class CopySharedMapObjectUseCase {
   ) {}
 
   /**
-   * Copies the object. Rejects if nothing was saved. If the same object is already being copied, returns the promise of
-   * that copy.
+   * Copies the object. Rejects if the copy wasn't saved, or if that is unknown. If the same object is already being
+   * copied, returns the promise of that copy.
    */
   copy(shared: ReceivedSharedMapObject): Promise<Outcome> {
     const object = shared.marker ?? shared.tool

@@ -67,7 +67,7 @@ interface DayProps {
   readonly onChange: (day: string) => void
 }
 
-/** Row for a date. By default, it can be any day with weather data, including the forecast. */
+/** Row for a date. By default, it can be any day from 2000 to the end of the weather forecast. */
 export function DatePickerRow({
   label,
   day,

@@ -45,13 +45,14 @@ import { type UnsavedDrawing, type UnsavedMapObject, UnsavedMapObjectStore } fro
 interface SharedInfo {
   readonly ownerId: number
   /**
-   * Whether the user already has an object at the same place. If so, they have to choose another place for the copy.
+   * Whether the user already has an object of the same kind at the same place. If so, they have to choose another place
+   * for the copy.
    */
   readonly isDuplicate: boolean
 }
 
 interface Opened<T> {
-  /** The object as it was in the list, which doesn't include all details. */
+  /** The object as it was in the list, which may lack details. */
   readonly object: T
   readonly details: Loadable<T>
   readonly shared?: SharedInfo | undefined

@@ -48,7 +48,7 @@ interface FormProps {
   readonly form: MarkerFormBloc
 }
 
-/** Form for a new or saved marker. Only its kind is required; details can be added later. */
+/** Form for a new or saved marker. Only its kind and location are required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
   const { savedMarker, sending } = useObservableValue(form.state)
   const work = useDependency(MapObjectEditorBloc)

@@ -14,7 +14,7 @@ export interface MarkerPinStyle extends MarkerAppearance {
   readonly subtype: string
 }
 
-/** Returns the map icon of a marker. Markers that look the same share one icon, which is painted only once. */
+/** Returns the map icon of a marker. Markers that look the same share one icon. */
 export function createMarkerPinIcon({ subtype, color, fillColor, fillOpacity }: MarkerPinStyle): MarkerIconSource {
   return {
     key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,

@@ -7,9 +7,9 @@ import { MapObjectDeletedElsewhereError, MarkerPhotoUploadError } from './marker
 import { mapObjectTexts as texts } from './objects_texts'
 
 /**
- * Returns a function that tells the user that an object wasn't saved. If another phone has changed or deleted the
- * object, the function offers to save it as a new one, and returns true if the user accepts. If the user has opened
- * another page in the meantime, the function only shows a message.
+ * Returns a function that tells the user that an object wasn't saved. If another phone has deleted the object, the
+ * function offers to save it as a new one, and returns true if the user accepts. If the user has opened another page in
+ * the meantime, the function only shows a message.
  */
 export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useDependency(Feedback)

@@ -26,7 +26,7 @@ const maxDismissed = 50
 
 /**
  * Provides the progress of device replacements to the device cards. The code that copies the data to the new device is
- * only loaded if there is a replacement.
+ * only loaded when it's needed.
  */
 export class DeviceReplacementProgressStore {
   static readonly provided = provideWhileSignedIn(get => new DeviceReplacementProgressStore(get))

@@ -38,7 +38,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
       if (isRunning) analytics.trackForPush('event_camera_suspend')
       return (await router.push(planPauseRoute, { camera, plan })) === 'paused'
     },
-    /** Removes the device, then closes all pages about it. */
+    /** Removes the device, then closes the pages about its plan. */
     remove: async (): Promise<void> => {
       if (await showMovingNotice()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })

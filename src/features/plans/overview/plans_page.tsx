@@ -39,7 +39,7 @@ import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plans_page.module.css'
 
-/** Lists all devices with their plans and prices, and the next charge. */
+/** Lists the user's devices with their plans and prices, and the next charge. */
 export default function PlansPage() {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)

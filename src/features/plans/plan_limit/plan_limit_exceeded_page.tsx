@@ -4,7 +4,9 @@ import type { PageProps } from '../../../kernel/route'
 import type { PlanLimitExceededPageArgs, PlanLimitExceededPageResult } from '../plans_routes'
 import { PlanLimitExceededBloc } from './plan_limit_exceeded_bloc'
 
-/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
+/**
+ * Opens dialogs and other pages. It has no content of its own, so the previous page stays visible behind the dialogs.
+ */
 export default function PlanLimitExceededPage({
   argument,
   close,

@@ -4,7 +4,9 @@ import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeFlowPageArgs } from '../plans_routes'
 import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
 
-/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
+/**
+ * Opens dialogs and other pages. It has no content of its own, so the previous page stays visible behind the dialogs.
+ */
 export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
   const bloc = useDisposable(get => new PromoCodeFlowBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])

@@ -57,7 +57,7 @@ interface PaymentRequest {
 }
 
 /**
- * Defines a kind of purchase: its automatic promo codes, its price and its payment request. All of them load current
+ * Defines a kind of purchase: its automatic promo codes, its price and its payment request. Prices come from current
  * data, so that the user pays exactly the price that is shown.
  */
 export interface CheckoutOperations {

@@ -176,9 +176,9 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   /**
-   * Deletes duplicates of a new object. If the connection breaks before the response, browsers repeat the request by
-   * themselves, which creates the object twice. Duplicates with photos are kept: both objects refer to the same photos,
-   * which might be deleted together with one of them.
+   * Deletes duplicates of a new object. If the connection breaks before the response, browsers may repeat the request
+   * by themselves, which creates the object twice. Duplicates with photos are kept: both objects refer to the same
+   * photos, which might be deleted together with one of them.
    */
   async #removeDuplicates(created: T, matches: Matcher<T>): Promise<void> {
     if (created.advancedInfo?.imageInfo.length) return
