@@ -74,8 +74,8 @@ export class LinkAndNotificationOpener {
     this.incoming.subscribe(({ link, source }) => this.follow(link, source))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
     this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`No word of a first link: ${error}`))
-    const moments = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
-    combineLatest(moments).subscribe(() => this.#look())
+    const changes = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
+    combineLatest(changes).subscribe(() => this.#openWhenReady())
   }
 
   follow(link: string, source: IncomingLinkOrigin = 'outside'): void {
@@ -84,7 +84,7 @@ export class LinkAndNotificationOpener {
     this.#newest.next({ link, source })
   }
 
-  #look(): void {
+  #openWhenReady(): void {
     const { value: pages } = this.router.pages
     const home = pages.find(({ route }) => route === homeLayoutRoute)
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
@@ -103,7 +103,7 @@ export class LinkAndNotificationOpener {
     home.get(AppOpenedByLinkFlag).whenTargetOpened = opening
     await opening
     this.#isOpening = false
-    this.#look()
+    this.#openWhenReady()
   }
 
   #askToLogIn(link: IncomingLink): void {
@@ -120,10 +120,10 @@ export class LinkAndNotificationOpener {
     if (url?.hostname === appBuildTimeSettings.attributionLinkHost) return
     home.get(AppOpenedByLinkFlag).hasOpenedApp = true
     try {
-      const known = url ? await this.loadLinks() : []
-      for (const each of known) {
-        const found = url && each.find(url)
-        if (found !== undefined) return await each.open(home.get, found, source)
+      const handlers = url ? await this.loadLinks() : []
+      for (const handler of handlers) {
+        const found = url && handler.find(url)
+        if (found !== undefined) return await handler.open(home.get, found, source)
       }
       AppLogger.e('Deep link parsing failed')
       this.feedback.showMessage(texts.linkUnknown, { type: 'error' })

@@ -135,7 +135,7 @@ function namedUser(userId: string): string {
 }
 
 function eventProperties(user: AnalyticsUser): AnalyticsProperties {
-  return known({
+  return removeUndefinedValues({
     'First Name': user.firstName,
     'Last Name': user.lastName,
     'Email Address': user.email,
@@ -147,7 +147,7 @@ function eventProperties(user: AnalyticsUser): AnalyticsProperties {
 
 function peopleProperties(user: AnalyticsUser | undefined): AnalyticsProperties {
   const signedUpAt = user?.signedUpAtSeconds
-  return known({
+  return removeUndefinedValues({
     $name: user?.firstName,
     $last_name: user?.lastName,
     $email: user?.email,
@@ -161,6 +161,6 @@ export function getTextSizeAnalyticsProperties(): AnalyticsProperties {
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }
 }
 
-function known(properties: AnalyticsProperties): AnalyticsProperties {
+function removeUndefinedValues(properties: AnalyticsProperties): AnalyticsProperties {
   return Object.fromEntries(Object.entries(properties).filter(([, value]) => value !== undefined))
 }

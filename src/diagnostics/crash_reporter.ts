@@ -21,7 +21,7 @@ export class InMemoryCrashReporter extends CrashReporter {
   }
 }
 
-const ownWill = ['GlobalHandlers', 'BrowserApiErrors', 'BrowserSession', 'Dedupe']
+const unwantedIntegrations = ['GlobalHandlers', 'BrowserApiErrors', 'BrowserSession', 'Dedupe']
 
 class SentryCrashReporter extends CrashReporter {
   #capture: typeof import('@sentry/browser').captureException | undefined
@@ -37,7 +37,7 @@ class SentryCrashReporter extends CrashReporter {
       dataCollection: { userInfo: false },
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors
       // themselves.
-      integrations: defaults => defaults.filter(({ name }) => !ownWill.includes(name)),
+      integrations: defaults => defaults.filter(({ name }) => !unwantedIntegrations.includes(name)),
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url
         return typeof url === 'string'

@@ -8,7 +8,7 @@ interface ThrottleEntry {
 
 const windowMs = 30 * 60_000
 const cleanUpEveryMs = 60 * 60_000
-const mostEntries = 500
+const maxEntries = 500
 
 /**
  * Throttles identical error reports, so that one error can't flood the service. Sends the first report, sends the
@@ -41,7 +41,7 @@ export class EventThrottleService {
       for (const [key, entry] of this.#entries) if (now - entry.firstSeen >= windowMs) this.#entries.delete(key)
       this.#lastCleanUp = now
     }
-    if (this.#entries.size < mostEntries) return
+    if (this.#entries.size < maxEntries) return
     const [oldest] = [...this.#entries].reduce((a, b) => (b[1].lastSeen < a[1].lastSeen ? b : a))
     this.#entries.delete(oldest)
   }

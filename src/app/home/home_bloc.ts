@@ -32,14 +32,14 @@ export class HomeBloc {
       filter(({ status, data }) => status === 'ready' && data.cameras.length > 0),
       take(1),
     )
-    const noteTime = async (count: number) => {
+    const logLoadTime = async (count: number) => {
       const seconds = Math.floor((performance.now() - startedAt) / 1000)
       const userId = await tokens.read('userId')
       AppLogger.i(
         `UserId:  ${userId ?? null} | Number of devices linked to user: ${count} | Load Time: ${seconds} second(s)`,
       )
     }
-    this.#opened.add(firstList.subscribe(({ data }) => void noteTime(data?.cameras.length ?? 0)))
+    this.#opened.add(firstList.subscribe(({ data }) => void logLoadTime(data?.cameras.length ?? 0)))
   }
 
   dispose(): void {

@@ -9,8 +9,8 @@ import { addTouchDragListener } from '../../widgets/touch/touch_drag_listener'
 import { homeLayoutRoute } from './home_layout_route'
 import styles from './in_app_messages.module.css'
 
-const staysMs = 5000
-const countsFromPx = 24
+const displayMs = 5000
+const minSwipePx = 24
 
 /**
  * Shows in-app messages as a banner over the current page, once the home is open. The live region is always rendered,
@@ -24,7 +24,7 @@ export function InAppMessages() {
   const shown = isHomeOpen ? message : undefined
   useEffect(() => {
     if (!shown || !isInFront) return
-    const timer = setTimeout(() => bloc.clear(shown), staysMs)
+    const timer = setTimeout(() => bloc.clear(shown), displayMs)
     return () => clearTimeout(timer)
   }, [bloc, shown, isInFront])
   return createPortal(
@@ -54,7 +54,7 @@ function Banner({ message, onSwiped }: BannerProps) {
         element.style.transform = `translateY(${along}px)`
       },
       onEnd: isDone => {
-        if (isDone && Math.abs(movedPx) > countsFromPx) swiped()
+        if (isDone && Math.abs(movedPx) > minSwipePx) swiped()
         else element.style.transform = ''
       },
     })

@@ -39,7 +39,7 @@ const useNoDot = () => undefined
 
 function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
   const { useDot = useNoDot, icon, label, testId, Hint } = tab
-  const news = useDot(isOpen)
+  const dotLabel = useDot(isOpen)
   const button = useRef<HTMLButtonElement>(null)
   return (
     <>
@@ -51,7 +51,7 @@ function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
         onClick={onChosen}
         {...getTestIdAttributes(testId)}
       >
-        <DotWidget isShown={news !== undefined} label={news ?? ''}>
+        <DotWidget isShown={dotLabel !== undefined} label={dotLabel ?? ''}>
           <Icon of={icon} />
         </DotWidget>
         {label}

@@ -20,12 +20,12 @@ interface Trait {
 }
 
 const flagList = z.array(z.object({ feature: z.object({ name: z.string() }), enabled: z.nullish(z.boolean()) }))
-const identityAnswer = z.object({ flags: flagList })
+const identityResponse = z.object({ flags: flagList })
 
-const attempts = 3
+const maxAttempts = 3
 const firstPauseMs = 100
-const answerLimitMs = 20_000
-const startLimitMs = 6000
+const responseTimeoutMs = 20_000
+const startTimeoutMs = 6000
 
 /** Loads the feature flags for the current user and phone. */
 export class FlagDuzuvUseCase {
@@ -40,9 +40,9 @@ export class FlagDuzuvUseCase {
       ),
   )
 
-  #lastAsked: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
-  #questions = 0
-  #answered = 0
+  #lastFetch: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
+  #requestCount = 0
+  #latestApplied = 0
 
   constructor(
     private readonly gatekeeper: Gatekeeper,
@@ -60,7 +60,7 @@ export class FlagDuzuvUseCase {
   async startWithinLimit(): Promise<void> {
     const started = this.initWithRetries().then(() => true)
     try {
-      if (!(await waitForResultOrTimeout(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
+      if (!(await waitForResultOrTimeout(started, startTimeoutMs))) throw new Error('Future timed out after 6 seconds.')
       AppLogger.d('Return to next execution')
     } catch (error) {
       AppLogger.e(`Error: ${error}`)
@@ -72,9 +72,9 @@ export class FlagDuzuvUseCase {
       try {
         return await this.#start()
       } catch (error) {
-        AppLogger.e(`Flagsmith: initialization failed (attempt ${attempt}/${attempts})`, error)
-        if (attempt === attempts) {
-          AppLogger.e(`Flagsmith: failed to initialize after ${attempts} attempts.`)
+        AppLogger.e(`Flagsmith: initialization failed (attempt ${attempt}/${maxAttempts})`, error)
+        if (attempt === maxAttempts) {
+          AppLogger.e(`Flagsmith: failed to initialize after ${maxAttempts} attempts.`)
           throw error
         }
         AppLogger.d('Flagsmith: retrying...')
@@ -86,8 +86,8 @@ export class FlagDuzuvUseCase {
   /** Reloads the flags for the same user. Keeps the current ones if that fails. */
   async refresh(): Promise<void> {
     try {
-      if (!this.#lastAsked) throw new Error('The flags were never loaded')
-      await this.#install(++this.#questions, this.#lastAsked)
+      if (!this.#lastFetch) throw new Error('The flags were never loaded')
+      await this.#install(++this.#requestCount, this.#lastFetch)
       AppLogger.d('Flagsmith: flags refreshed')
     } catch (error) {
       AppLogger.e('Flagsmith: Error refreshing flags', error)
@@ -95,12 +95,12 @@ export class FlagDuzuvUseCase {
   }
 
   async #start(): Promise<void> {
-    const question = ++this.#questions
+    const requestNumber = ++this.#requestCount
     const user = await this.findUser()
-    const ask = user
+    const fetchFlags = user
       ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
-      : () => this.#fetchForAnyone()
-    await this.#install(question, ask)
+      : () => this.#fetchWithoutUser()
+    await this.#install(requestNumber, fetchFlags)
     AppLogger.d('Flagsmith: initialized sdk')
   }
 
@@ -109,20 +109,23 @@ export class FlagDuzuvUseCase {
    * requests the flags at its start without a user, and again when the home page opens. The first response may arrive
    * last.
    */
-  async #install(question: number, ask: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
-    const flags = await ask()
-    if (question < this.#answered) return
-    this.#answered = question
-    this.#lastAsked = ask
+  async #install(requestNumber: number, fetchFlags: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
+    const flags = await fetchFlags()
+    if (requestNumber < this.#latestApplied) return
+    this.#latestApplied = requestNumber
+    this.#lastFetch = fetchFlags
     this.gatekeeper.install(flags)
   }
 
   async #fetchForIdentity(identifier: string, traits: readonly Trait[]): Promise<ReadonlyMap<string, boolean>> {
-    const answer = await this.#request('identities/', { method: 'POST', body: JSON.stringify({ identifier, traits }) })
-    return toMap(identityAnswer.parse(answer).flags)
+    const response = await this.#request('identities/', {
+      method: 'POST',
+      body: JSON.stringify({ identifier, traits }),
+    })
+    return toMap(identityResponse.parse(response).flags)
   }
 
-  async #fetchForAnyone(): Promise<ReadonlyMap<string, boolean>> {
+  async #fetchWithoutUser(): Promise<ReadonlyMap<string, boolean>> {
     return toMap(flagList.parse(await this.#request('flags/', {})))
   }
 
@@ -132,7 +135,7 @@ export class FlagDuzuvUseCase {
       'Content-Type': 'application/json',
       'X-Environment-Key': appBuildTimeSettings.flagsKey,
     }
-    const signal = AbortSignal.timeout(answerLimitMs)
+    const signal = AbortSignal.timeout(responseTimeoutMs)
     const response = await fetch(new URL(path, appBuildTimeSettings.flagsUrl), { ...init, headers, signal })
     if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
     return response.json()
@@ -151,8 +154,8 @@ export class FlagDuzuvUseCase {
 
 function userTraits({ id, email, registeredAtSeconds, roles }: FeatureFlagUser): Trait[] {
   const registered = registeredAtSeconds === undefined ? undefined : formatUtcDateTime(registeredAtSeconds)
-  const known = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
-  return Object.entries({ ...known, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
+  const traits = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
+  return Object.entries({ ...traits, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
     ([key, value]) => (value === undefined ? [] : [trait(key, value)]),
   )
 }

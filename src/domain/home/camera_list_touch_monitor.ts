@@ -30,8 +30,8 @@ function touches(): Observable<boolean> {
     on('pointerdown').pipe(map(() => true)),
     merge(on('pointerup'), on('pointercancel')).pipe(map(() => false)),
   )
-  const rolls = on('scroll').pipe(startWith(undefined))
-  return combineLatest([isHeld.pipe(startWith(false)), rolls]).pipe(map(([isTouched]) => isTouched))
+  const scrolls = on('scroll').pipe(startWith(undefined))
+  return combineLatest([isHeld.pipe(startWith(false)), scrolls]).pipe(map(([isTouched]) => isTouched))
 }
 
 /**

@@ -162,16 +162,16 @@ function cutOut(
   const canvas = document.createElement('canvas')
   canvas.width = picturePx
   canvas.height = picturePx
-  const drawing = canvas.getContext('2d')
-  if (!drawing) throw new Error('The browser has no canvas')
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('The browser has no canvas')
   const size = getCropWindowDiameter(view)
   const scale = picturePx / size
-  drawing.fillStyle = '#fff'
-  drawing.fillRect(0, 0, picturePx, picturePx)
-  drawing.arc(picturePx / 2, picturePx / 2, picturePx / 2, 0, 2 * Math.PI)
-  drawing.clip()
-  drawing.imageSmoothingQuality = 'high'
-  drawing.drawImage(
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, picturePx, picturePx)
+  context.arc(picturePx / 2, picturePx / 2, picturePx / 2, 0, 2 * Math.PI)
+  context.clip()
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(
     image,
     0,
     0,

@@ -43,10 +43,10 @@ export function zoomAroundPoint(
 
 /** Applies a pinch gesture. The point between the two fingers stays between them. */
 export function getCropZoomAfterPinch(
-  begun: ImageZoomAndPosition,
+  startZoom: ImageZoomAndPosition,
   from: PinchPosition,
   to: PinchPosition,
 ): ImageZoomAndPosition {
-  const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, begun, from)
+  const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, startZoom, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
 }

@@ -113,7 +113,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
       if (!isReported.current) analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
       isReported.current = true
     } catch (error) {
-      if (!signal.aborted) setProfile(former => createLoadFailedState(AppFailure.from(error), former))
+      if (!signal.aborted) setProfile(previous => createLoadFailedState(AppFailure.from(error), previous))
     }
   }, [useCase, analytics, id])
   const saved = useObservableValue(useCase.saved)

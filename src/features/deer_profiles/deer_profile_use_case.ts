@@ -188,8 +188,8 @@ export class DeerProfileUseCase {
     const existingIds =
       draft.lastAttempt?.existingIds ?? new Set((await getAll()).map(({ deerProfileId }) => deerProfileId))
     draft.lastAttempt = { existingIds, name: data.name }
-    const wasCreated = createDeerProfile(data, async ask => findCreatedId(await ask(getDeerProfiles())) !== undefined)
-    const id = (await this.cloud.send(wasCreated)) ?? findCreatedId(await getAll())
+    const creation = createDeerProfile(data, async ask => findCreatedId(await ask(getDeerProfiles())) !== undefined)
+    const id = (await this.cloud.send(creation)) ?? findCreatedId(await getAll())
     if (id === undefined) throw new AppFailure('unclear', 'The ID of a new deer profile is unknown')
     return id
   }

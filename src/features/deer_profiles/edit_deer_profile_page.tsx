@@ -146,8 +146,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       if (avatarError) feedback.showMessage(avatarError, { type: 'error' })
     }
     try {
-      const words = { done: texts.saved(data.name), failed: texts.saveFailed(data.name) }
-      const saved = await feedback.whileLoading(saving, undefined, words)
+      const messages = { done: texts.saved(data.name), failed: texts.saveFailed(data.name) }
+      const saved = await feedback.whileLoading(saving, undefined, messages)
       handleSaved(saved)
       close(saved.id)
     } catch (error) {

@@ -185,14 +185,14 @@ export function findDayIndexOfNextHour(days: readonly ForecastDay[], nowMs = Dat
  */
 export function getWindForForecastDay(
   day: ForecastDay,
-  coming: ForecastHour | undefined,
+  upcomingHour: ForecastHour | undefined,
   today: Temporal.PlainDate,
 ): Wind {
   const { averageWind, date } = day
   if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
-  const from = coming?.windDegrees
+  const from = upcomingHour?.windDegrees
   return {
-    mph: coming?.windMph,
+    mph: upcomingHour?.windMph,
     dir: from === undefined ? undefined : compassDirectionTexts[windDirectionFromDegrees(from)].short,
   }
 }
@@ -207,6 +207,7 @@ export function getUpcomingForecastHour(
   today: Temporal.PlainDate,
   nowMs = Date.now(),
 ): ForecastHour | undefined {
-  const coming = day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
-  return coming || day.hours[findUpcomingForecastHourIndex(day.hours, nowMs)]
+  const upcomingHour =
+    day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
+  return upcomingHour || day.hours[findUpcomingForecastHourIndex(day.hours, nowMs)]
 }

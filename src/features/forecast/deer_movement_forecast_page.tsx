@@ -103,7 +103,7 @@ function CameraChoice() {
   const bloc = useDependency(DeerMovementForecastBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const track = useForecastAnalyticsTracker()
-  const place = useOpenCameraLocationSetup()
+  const openLocationSetup = useOpenCameraLocationSetup()
   const { offered = [], selected } = useObservableValue(bloc.cameras)
   const { data } = useObservableValue(bloc.forecast)
   if (offered.length === 0) return null
@@ -111,7 +111,7 @@ function CameraChoice() {
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return
-    if (!hasValidLocation(camera)) return void place('reason', camera)
+    if (!hasValidLocation(camera)) return void openLocationSetup('reason', camera)
     analytics.track('Vovariri_Device Selection_Change Device', { 'Camera Model': camera.modelName ?? '' })
     bloc.choose(camera)
   }
@@ -161,7 +161,7 @@ function DeerEntry() {
 /** Shown instead of the forecast if no camera can have a forecast, or if no camera has a location yet. */
 function NothingToForecast() {
   const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
-  const place = useOpenCameraLocationSetup()
+  const openLocationSetup = useOpenCameraLocationSetup()
   const track = useForecastAnalyticsTracker()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
@@ -171,7 +171,7 @@ function NothingToForecast() {
   }
   const start = () => {
     track('Get Started_Set Camera Location')
-    void place('list')
+    void openLocationSetup('list')
   }
   return (
     <PlaceholderWidget

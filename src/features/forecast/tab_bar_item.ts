@@ -24,11 +24,11 @@ export const tabBarItem: TabBarItem = {
   open(get) {
     const devices = get(LocalCamerasUseCase).cameras.records.value
     if (!devices || devices.some(canDeviceHaveForecast)) get(Router).navigate(deerMovementForecastRoute)
-    else void tellWhatIsMissing(get)
+    else void showCameraRequiredDialog(get)
   },
 }
 
-async function tellWhatIsMissing(get: DependencyGetter): Promise<void> {
+async function showCameraRequiredDialog(get: DependencyGetter): Promise<void> {
   const answer = await get(Feedback).dialog(CameraRequiredDialog, undefined)
   get(AnalyticsUseCase).track(`Vovariri_Active Camera Required_${answer === 'read' ? 'Ok' : 'Back'}`)
 }

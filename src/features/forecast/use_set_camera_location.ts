@@ -10,7 +10,7 @@ import { type CameraLocationSetupArgs, cameraLocationSetupRoute } from './foreca
 
 const isWelcomed = defineUserPreference('forecast_welcomed', z.boolean(), false)
 /** IDs of the cameras whose location the user has already been asked for. */
-const askedPlaces = defineUserPreference('forecast_asked_places', z.array(z.string()), [])
+const askedCameraIds = defineUserPreference('forecast_asked_places', z.array(z.string()), [])
 
 const needsLocation = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
 
@@ -43,17 +43,17 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
 export function usePromptForCameraLocations(): void {
   const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
   const choices = useDependency(PreferenceStore)
-  const place = useOpenCameraLocationSetup()
+  const openLocationSetup = useOpenCameraLocationSetup()
   useEffect(() => {
     if (!offered || offered.length === 0) return
-    const asked = choices.of(askedPlaces).value
+    const asked = choices.of(askedCameraIds).value
     const unplaced = offered.filter(needsLocation)
     const isFirstVisit = !choices.of(isWelcomed).value
     // After the first visit, only ask again if a camera with a plan has no location and the user wasn't asked about
     // it yet. The question then includes all active cameras without a location.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
-    choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
-    void place(isFirstVisit ? 'welcome' : 'reason')
-  }, [offered, choices, place])
+    choices.set(askedCameraIds, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
+    void openLocationSetup(isFirstVisit ? 'welcome' : 'reason')
+  }, [offered, choices, openLocationSetup])
 }

@@ -169,9 +169,9 @@ interface DrawingProps {
 const TemperatureChart = memo(function TemperatureChart({ hours, unit }: DrawingProps) {
   const degrees = hours.map(({ tempF }) => tempF)
   const winds = hours.map(({ windMph }) => windMph)
-  const usualHighs = hours.map(({ averageHighF }) => averageHighF)
+  const averageHighs = hours.map(({ averageHighF }) => averageHighF)
   const scale = createForecastChartAxis(
-    getChartValueRange([...degrees, ...usualHighs], { low: 0, high: 100 }),
+    getChartValueRange([...degrees, ...averageHighs], { low: 0, high: 100 }),
     new TemperatureFormatter(unit),
   )
   const windScale = createForecastChartAxis(getChartValueRange(winds, { low: 0, high: 30 }), new WindFormatter(unit))
@@ -187,7 +187,7 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: Drawing
         const place = `translate(${getChartHourCenterX(hour)} ${getChartYPosition(windScale, windMph ?? 0)}) rotate(${windDegrees})`
         return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
       })}
-      <path d={getChartLinePath(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
+      <path d={getChartLinePath(averageHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
       <path d={getChartLinePath(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
     </Chart>
   )

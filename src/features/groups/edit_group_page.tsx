@@ -50,9 +50,9 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const isRenamed = !nameError && newName !== group.name
   usePageLeaveGuard(async () => {
     analytics.track('Profile_My Group_Edit_Back')
-    const words = { done: texts.renamed(newName), failed: errors.canNotUpdate(group.name) }
+    const messages = { done: texts.renamed(newName), failed: errors.canNotUpdate(group.name) }
     unsaved.delete(group.id)
-    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, newName), words)))
+    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, newName), messages)))
       unsaved.set(group.id, newName)
     close()
     return false
@@ -64,8 +64,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
       const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
       analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
       const offered = cameras.map(({ id }) => id)
-      const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup(group.name) }
-      return feedback.change(useCase.updateCameras(group.id, chosen, offered), words)
+      const messages = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup(group.name) }
+      return feedback.change(useCase.updateCameras(group.id, chosen, offered), messages)
     }
     const candidates = { groupName: group.name, cameras, selected: group.devices, save }
     await feedback.dialog(SelectGroupDevicesDialog, candidates, { closesOnOutsideTap: false })
@@ -78,8 +78,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     const isSure = await feedback.dialog(ConfirmationDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, properties)
-    const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup(camera.name) }
-    await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
+    const messages = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup(camera.name) }
+    await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), messages)
   }
 
   const cameras = container.data?.cameras

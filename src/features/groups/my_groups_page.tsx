@@ -83,11 +83,11 @@ function Groups({ all, scroller }: GroupsProps) {
     const isSure = await feedback.dialog(ConfirmationDialog, question)
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
-    const words = {
+    const messages = {
       done: texts.deleted(group.name),
       failed: texts.cameraEditGroupErrorMessage.canNotDelete(group.name),
     }
-    await feedback.change(bloc.deleteGroup(group), words)
+    await feedback.change(bloc.deleteGroup(group), messages)
   }
   return (
     <SortableRows

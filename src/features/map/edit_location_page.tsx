@@ -129,13 +129,13 @@ export default function EditLocationPage({
   }
   const skipDirection = async () => {
     if (isStation || bloc.hasChangedDirection) {
-      const step = isStation ? 'directionSkip' : 'directionDiscard'
-      reports.trackSetupStep(step)
+      const action = isStation ? 'directionSkip' : 'directionDiscard'
+      reports.trackSetupStep(action)
       const isSure = await feedback.dialog(
         ConfirmationDialog,
         isStation ? texts.skipOrientation : texts.discardDirection,
       )
-      reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
+      reports.trackSetupStep(isSure ? `${action}Agreed` : `${action}Cancelled`)
       if (!isSure) return
     }
     if (!isStation) reports.trackSetupStep('directionLeftOut', getCompassUsageAnalyticsProperty(step))

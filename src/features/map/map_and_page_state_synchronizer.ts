@@ -100,9 +100,9 @@ export class MapAndPageStateSynchronizer {
     )
     this.#subscribe(precision.pipe(switchMap(precision => location.watchPosition(precision))), () => {})
     const ornaments = combineLatest([state.pipe(), unit.pipe(), property(heatMap.state, 'isOn')])
-    this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
+    this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isHeatMapOn]) => {
       const isTurning = compass === 'compass'
-      const top = isCounting ? 16 : getMapCompassTopPx({ mode, selectedId }, map.view.size)
+      const top = isHeatMapOn ? 16 : getMapCompassTopPx({ mode, selectedId }, map.view.size)
       map.ornaments.next({
         compass: isTurning && hasRuler ? undefined : { top, right: 16 },
         scaleBar: isTurning ? undefined : unit,

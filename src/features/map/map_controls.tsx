@@ -60,11 +60,11 @@ interface MapProps {
 
 /** The controls over the map. */
 export function MapControls({ map }: MapProps) {
-  const isAlone = useObservableValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
+  const hidesControls = useObservableValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (
     <>
       {additionsAt('always', map)}
-      {!isAlone && <Controls map={map} />}
+      {!hidesControls && <Controls map={map} />}
     </>
   )
 }

@@ -82,11 +82,13 @@ export default function PickCameraPage({
         {picked?.name ?? texts.hint}
       </p>
       <div className={styles.area}>
-        {map && <ScreenReaderButtonList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
+        {map && (
+          <ScreenReaderButtonList label={texts.cameras} objects={cameras.map(toListedObject)} onChoose={setPickedId} />
+        )}
         <MapWidget configuration={configuration} onMapReady={open} />
       </div>
     </PageFrame>
   )
 }
 
-const toThing = ({ id, name }: AppCameraModel) => ({ id, label: name })
+const toListedObject = ({ id, name }: AppCameraModel) => ({ id, label: name })

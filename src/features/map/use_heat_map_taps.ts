@@ -49,9 +49,9 @@ export function useHeatMapTaps(): (map: MapController) => DisposableResource {
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
           .sort((one, other) => countCameraPhotosOnHeatMap(other) - countCameraPhotosOnHeatMap(one))
-        const [only, ...others] = cameras
-        if (!only) return
-        const properties = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
+        const [first, ...others] = cameras
+        if (!first) return
+        const properties = { 'Camera Type': first.typeName, 'Camera Model': first.modelName }
         if (others.length > 0) analytics.track('Heat Map_Camera Group_Detail')
         else analytics.track('Heat Map_Camera Detail', properties)
         void showSheet(cameras)

@@ -12,7 +12,7 @@ import { mapTexts as texts } from './map_texts'
 import { useMapExitDetector } from './use_map_exit_detector'
 
 const sheetDelayMs = 700
-const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
+const wait = (resolve: (value: undefined) => void) => void setTimeout(resolve, sheetDelayMs)
 
 const LandSheet = createLazyComponent(() => import('./land_parcel_sheet'))
 

@@ -45,8 +45,8 @@ export const openPlanChoice = async (router: PageOpener, choice: AvailablePlansP
  * Like `openPlanChoice`, but first shows the benefits of the unlimited plan. For users who want a different plan,
  * although they have the unlimited plan or the app has suggested it.
  */
-export const openUnlimitedPlanPromo = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
-  (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
+export const openUnlimitedPlanPromo = async (router: PageOpener, args: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
+  (await router.push(unlimitedPlanPromoRoute, args)) !== undefined
 
 export const openDevicePlanPage = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
@@ -69,18 +69,18 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
 
 /**
  * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. The
- * callback `ask` sends the request and resolves to whether the limit was reached. If its argument `force` is true, a
- * photo or video beyond the limit is bought.
+ * callback `sendRequest` sends the request and resolves to whether the limit was reached. If its argument `force` is
+ * true, a photo or video beyond the limit is bought.
  */
 export async function requestMediaOrOfferHigherLimit(
   router: PageOpener,
   args: PlanLimitExceededPageArgs,
-  ask: (force?: boolean) => Promise<boolean>,
+  sendRequest: (force?: boolean) => Promise<boolean>,
 ): Promise<void> {
-  let isAtLimit = await ask()
+  let isAtLimit = await sendRequest()
   while (isAtLimit) {
     const result = await router.push(planLimitExceededRoute, args)
-    isAtLimit = result !== undefined && (await ask(result === 'forced'))
+    isAtLimit = result !== undefined && (await sendRequest(result === 'forced'))
   }
 }
 

@@ -42,7 +42,7 @@ interface DiagramProps extends PeriodProps {
 const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherChartSeriesValues): WeatherChartSeriesValues =>
   values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
 
-const isCoarse = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'
+const isLongPeriod = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'
 const noteOf = ({ type }: WeatherStationChartData, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
 /**
@@ -80,7 +80,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
       values: values ?? [],
       highs: highs ?? [],
       lows: lows ?? [],
-      range: getTemperatureAxisRange(all, isCoarse(series)),
+      range: getTemperatureAxisRange(all, isLongPeriod(series)),
     }
   }, [series, formatter])
   const chartProps = {
@@ -123,12 +123,12 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
  */
 const slotsPerMark = 24
 
-function Wind({ series, unit, places: fine }: DiagramProps) {
+function Wind({ series, unit, places: sharedPlaces }: DiagramProps) {
   const { type, windPlaces, windDegrees } = series
   const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
   const places = useMemo(
-    () => (type === 'month' ? createXAxisPoints(type, windPlaces) : fine),
-    [type, windPlaces, fine],
+    () => (type === 'month' ? createXAxisPoints(type, windPlaces) : sharedPlaces),
+    [type, windPlaces, sharedPlaces],
   )
   const { speeds, gusts, range } = useMemo(() => {
     // Uses exact values, since rounded ones would make steps in the line.
@@ -136,7 +136,7 @@ function Wind({ series, unit, places: fine }: DiagramProps) {
     const [speeds = [], gusts = []] = [series.wind, series.gusts].map(values =>
       values.map(value => (value === undefined ? undefined : exact.fromDisplayUnit(value))),
     )
-    return { speeds, gusts, range: getWindSpeedAxisRange([...speeds, ...gusts], isCoarse(series)) }
+    return { speeds, gusts, range: getWindSpeedAxisRange([...speeds, ...gusts], isLongPeriod(series)) }
   }, [series, unit])
   const format = (value: number, place: number) => {
     const from = windDegrees[place]
@@ -216,7 +216,7 @@ function Rain({ series, unit }: PeriodProps) {
   const { type, rainPlaces, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
   const isSummed = !isSingleDayPeriod(type)
-  const isRws = isCoarse(series)
+  const isRws = isLongPeriod(series)
   const places = useMemo(() => createXAxisPoints(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, rain)

@@ -62,14 +62,14 @@ export class BaseMapStyleManager {
     private readonly map: MapLibre,
     private readonly scene: MapLayerManager,
     private readonly services: MapServiceConfig,
-    answers: Observable<MapTileRequestResult>,
+    tileResults: Observable<MapTileRequestResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
     // Check the tiles of the base style: a late tile may also belong to an overlay, or be outside the visible part of
     // the map.
     const isMissingTiles = () =>
       Object.keys(this.#latestStyle.sources).some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
-    this.#lateTiles = answers
+    this.#lateTiles = tileResults
       .pipe(
         filter(({ outcome }) => outcome === 'late'),
         exhaustMap(() => interval(checkIntervalMs).pipe(mapTo(isMissingTiles), takeWhile(Boolean, true))),

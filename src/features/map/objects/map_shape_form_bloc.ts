@@ -73,7 +73,7 @@ export class MapShapeFormBloc {
   readonly #draft: BehaviorSubject<ToolDraft>
   readonly draft: ObservableValue<ToolDraft>
   #source: UnsavedMapShape['source']
-  #opening: ToolDraft
+  #baseDraft: ToolDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal))
   /** The promise of the save that is running. Undefined if there is none. */
   readonly saving: ObservableValue<Promise<MapShape> | undefined> = this.#saving.running
@@ -91,8 +91,8 @@ export class MapShapeFormBloc {
     this.#source = source
     this.kind = isNew ? (source.drawing === 'area' ? 'area' : 'line') : (getMapShapeKind(source) ?? 'line')
     this.category = isNew ? (source.drawing === 'walk' ? 'trackPath' : 'other') : source.mapToolCategory
-    this.#opening = toolDraftOf(source, this.kind)
-    this.#draft = new BehaviorSubject(stored?.draft ?? this.#opening)
+    this.#baseDraft = toolDraftOf(source, this.kind)
+    this.#draft = new BehaviorSubject(stored?.draft ?? this.#baseDraft)
     this.#attempts = stored?.attempts ?? []
     this.draft = this.#draft
   }
@@ -116,7 +116,7 @@ export class MapShapeFormBloc {
 
   /** Whether the user would lose something if the form closed, such as a new drawing. */
   get hasChanges(): boolean {
-    return !this.#isSaved && (!this.savedTool || !isDeepEqual(this.#draft.value, this.#opening))
+    return !this.#isSaved && (!this.savedTool || !isDeepEqual(this.#draft.value, this.#baseDraft))
   }
 
   get isSaved(): boolean {
@@ -156,7 +156,7 @@ export class MapShapeFormBloc {
       // Unless the user has changed the subtype, send the category back unchanged. If this version of the app doesn't
       // know the category, `serializeMapShapeCategory` would replace it with a different one.
       category:
-        this.savedTool && draft.subtype === this.#opening.subtype
+        this.savedTool && draft.subtype === this.#baseDraft.subtype
           ? this.savedTool.category
           : serializeMapShapeCategory(this.kind, draft.subtype),
       shape: this.shape,
@@ -218,13 +218,13 @@ export class MapShapeFormBloc {
     const found = await this.tools.findNewerVersion(savedTool)
     if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedTool.markerId) throw failure
-    const opening = this.#opening
+    const previousBase = this.#baseDraft
     this.#source = found
-    this.#opening = toolDraftOf(found, this.kind)
+    this.#baseDraft = toolDraftOf(found, this.kind)
     const changed = Object.entries(this.#draft.value).filter(
-      ([key, value]) => value !== opening[key as keyof ToolDraft],
+      ([key, value]) => value !== previousBase[key as keyof ToolDraft],
     )
-    this.#draft.next({ ...this.#opening, ...Object.fromEntries(changed) })
+    this.#draft.next({ ...this.#baseDraft, ...Object.fromEntries(changed) })
     return undefined
   }
 

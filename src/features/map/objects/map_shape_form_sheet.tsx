@@ -44,7 +44,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
-  const tellUnsaved = useMapObjectSaveErrorHandler()
+  const handleSaveError = useMapObjectSaveErrorHandler()
   const [system] = useStoredPreference(measurementUnit)
   const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
@@ -87,7 +87,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
       await form.save()
       close()
     } catch (error) {
-      if (await tellUnsaved(error, texts.notSaved[textKey])) {
+      if (await handleSaveError(error, texts.notSaved[textKey])) {
         form.convertToNew()
         await save()
       }
@@ -100,14 +100,14 @@ export default function MapShapeFormSheet({ form }: FormProps) {
     trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, savedTool)
     if (!isSure) return
     const name = savedTool?.name ?? ''
-    const words = { done: texts.deleted(name), failed: texts.notDeleted(name) }
+    const messages = { done: texts.deleted(name), failed: texts.notDeleted(name) }
     try {
       // `close` is part of the awaited work, so that the form closes even if the user has stopped waiting.
-      await feedback.whileLoading(form.delete().then(close), undefined, words)
+      await feedback.whileLoading(form.delete().then(close), undefined, messages)
     } catch (error) {
       feedback.showFailure(
         error,
-        error instanceof MapObjectChangedElsewhereError ? mapObjectTexts.changedElsewhere : words.failed,
+        error instanceof MapObjectChangedElsewhereError ? mapObjectTexts.changedElsewhere : messages.failed,
       )
     }
   }

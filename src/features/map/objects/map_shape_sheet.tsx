@@ -33,12 +33,12 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   const tool = details.data ?? object
   const work = useDependency(MapObjectEditorBloc)
   const trackTool = useMapShapeAnalytics()
-  const takeOver = useSaveSharedMapObjectCopy()
+  const saveCopy = useSaveSharedMapObjectCopy()
   const [first] = tool.shape[0] ?? []
   const isLine = getMapShapeKind(tool) !== 'area'
   const edit = () => {
     if (isLine) trackTool('Map Tools_View Line_Edit', tool)
-    if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDuplicate)
+    if (shared) void saveCopy({ ownerId: shared.ownerId, tool }, shared.isDuplicate)
     else work.editTool(tool)
   }
   const openDirections = () => {

@@ -56,7 +56,7 @@ export interface MarkerDraft extends MarkerAppearance {
 
 export const maxMarkerPhotos = 11
 const forecastDays = 15
-const mostRainDays = 364
+const maxRainDays = 364
 
 const toMinute = (dateTime: Temporal.PlainDateTime) => dateTime.toString({ smallestUnit: 'minute' })
 export const getCurrentTimeWithoutSeconds = () => toMinute(Temporal.Now.plainDateTimeISO())
@@ -239,7 +239,7 @@ export function changeRainChartStartDay(
 }
 
 export const getRainChartMaxEndDate = (start: string, today = getCurrentPhoneDate()): Temporal.PlainDate =>
-  getEarlierOfTwoDates(Temporal.PlainDate.from(start).add({ days: mostRainDays }), getWeatherForecastEndDate(today))
+  getEarlierOfTwoDates(Temporal.PlainDate.from(start).add({ days: maxRainDays }), getWeatherForecastEndDate(today))
 
 export const getWeatherForecastEndDate = (today = getCurrentPhoneDate()): Temporal.PlainDate =>
   today.add({ days: forecastDays })

@@ -81,7 +81,7 @@ export class MarkerFormBloc {
   readonly state: ObservableValue<MarkerFormState>
   readonly #disposables = new DisposableResources()
   /** The draft as it was when the form was opened or last saved. */
-  #opening: MarkerDraft
+  #baseDraft: MarkerDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
   /** The promise of the save that is running. Undefined if there is none. */
   readonly saving: ObservableValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
@@ -105,7 +105,7 @@ export class MarkerFormBloc {
     this.#source = source
     const savedMarker = original
     const draft = savedMarker ? createDraftFromSavedMarker(savedMarker) : createMarkerDraft(place)
-    this.#opening = draft
+    this.#baseDraft = draft
     this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
     this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
     this.state = this.#state
@@ -148,12 +148,12 @@ export class MarkerFormBloc {
   /** Whether the user would lose something if the form closed. */
   get hasChanges(): boolean {
     const { draft, savedMarker } = this.#state.value
-    if (savedMarker) return !isSameMarkerDraft(draft, this.#opening)
+    if (savedMarker) return !isSameMarkerDraft(draft, this.#baseDraft)
     // For a new marker, the time doesn't count as a change. The location only counts if the user has typed its
     // coordinates.
-    const { lat, lon, observedAt } = this.#opening
+    const { lat, lon, observedAt } = this.#baseDraft
     const place = this.source === 'coordinate' ? {} : { lat, lon }
-    return !isSameMarkerDraft({ ...draft, ...place, observedAt }, this.#opening)
+    return !isSameMarkerDraft({ ...draft, ...place, observedAt }, this.#baseDraft)
   }
 
   /** Whether the server may have saved the marker although the app got no clear response. */
@@ -265,7 +265,7 @@ export class MarkerFormBloc {
     const { draft } = this
     const isEverythingSaved = isSameMarkerDraft({ ...draft, weather: sent.weather }, sent)
     const stored = { ...marker, markerId: saved.markerId }
-    this.#opening = createDraftFromSavedMarker(stored)
+    this.#baseDraft = createDraftFromSavedMarker(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ savedMarker: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
     await this.tools.storeWork?.()
@@ -281,17 +281,17 @@ export class MarkerFormBloc {
     if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
     const current = createDraftFromSavedMarker(found)
-    const draft = mergeMarkerEdits(this.draft, this.#opening, current)
+    const draft = mergeMarkerEdits(this.draft, this.#baseDraft, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
-    this.#opening = current
+    this.#baseDraft = current
     this.#set({ savedMarker: found, draft })
     return undefined
   }
 
   /** Makes the next save create a new marker. Call this if another phone has deleted the old one. */
   convertToNew(): void {
-    this.#opening = createMarkerDraft()
+    this.#baseDraft = createMarkerDraft()
     this.#attempts = []
     this.#set({ savedMarker: undefined })
   }
@@ -377,17 +377,17 @@ export class MapObjectChangedElsewhereError extends Error {
 }
 
 /**
- * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed
- * it, loads the new version with `catchUp` and rejects with `MapObjectChangedElsewhereError`.
+ * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
+ * loads the new version with `mergeNewerVersion` and rejects with `MapObjectChangedElsewhereError`.
  */
 export async function handleMapObjectDeletionConflict(
   error: unknown,
-  catchUp: (failure: AppFailure) => Promise<unknown>,
+  mergeNewerVersion: (failure: AppFailure) => Promise<unknown>,
 ): Promise<void> {
   const failure = AppFailure.from(error)
   if (!isMapObjectNotFoundError(failure)) throw error
   try {
-    await catchUp(failure)
+    await mergeNewerVersion(failure)
   } catch (error) {
     if (error instanceof MapObjectDeletedElsewhereError) return
     throw error

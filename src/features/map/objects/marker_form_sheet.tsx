@@ -55,7 +55,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const choices = useDependency(PreferenceStore)
-  const tellUnsaved = useMapObjectSaveErrorHandler()
+  const handleSaveError = useMapObjectSaveErrorHandler()
   const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
   const close = () => {
@@ -84,7 +84,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
       else if (isEverythingSaved) close()
     } catch (error) {
-      if (await tellUnsaved(error, texts.markerNotSaved)) {
+      if (await handleSaveError(error, texts.markerNotSaved)) {
         form.convertToNew()
         await save()
       }
@@ -98,10 +98,10 @@ export default function MarkerFormSheet({ form }: FormProps) {
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
-      const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
+      const messages = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       // Pass `close` as a part of the work instead of calling it afterwards. If the user dismisses the progress
       // indicator, `whileLoading` rejects, but the work continues and still closes the form.
-      await feedback.whileLoading(form.delete().then(close), undefined, words)
+      await feedback.whileLoading(form.delete().then(close), undefined, messages)
     } catch (error) {
       feedback.showFailure(
         error,
@@ -284,7 +284,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       if (!currentTarget.contains(relatedTarget)) trackMarkerFieldAnalyticsEvent(analytics, form, `${field}_Close`)
     },
   })
-  const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
+  const setInteger = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
@@ -334,7 +334,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           {...trackFocus('Quantity')}
           label={texts.quantity}
           value={draft.quantity}
-          onValue={setWhole('quantity')}
+          onValue={setInteger('quantity')}
         />
       )}
       {fields.hasMeasurements && (
@@ -343,9 +343,9 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
             {...number}
             label={texts.estimatedAge}
             value={draft.estimatedAge}
-            onValue={setWhole('estimatedAge')}
+            onValue={setInteger('estimatedAge')}
           />
-          <TextField {...number} label={texts.weight} value={draft.weight} onValue={setWhole('weight')} />
+          <TextField {...number} label={texts.weight} value={draft.weight} onValue={setInteger('weight')} />
         </div>
       )}
       {fields.hasWeapon && (

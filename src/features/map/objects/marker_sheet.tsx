@@ -37,7 +37,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const router = useRouter()
   const copy = useCopyCoordinates()
   const share = useShareMapObject()
-  const takeOver = useSaveSharedMapObjectCopy()
+  const saveCopy = useSaveSharedMapObjectCopy()
   const { type, subtype } = parseMarkerKind(marker.category)
   const { advancedInfo: info } = marker
   const fields = getVisibleMarkerFormFields({ type, subtype })
@@ -56,7 +56,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
 
   const edit = () => {
     track('Map Marker_View_Edit')
-    if (shared) void takeOver({ ownerId: shared.ownerId, marker }, shared.isDuplicate)
+    if (shared) void saveCopy({ ownerId: shared.ownerId, marker }, shared.isDuplicate)
     else work.editMarker(marker)
   }
   const addPhotos = (files: readonly File[]) => {

@@ -11,23 +11,23 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 ]
 
 /**
- * Merges the user's changes into `current`, which another phone has saved in the meantime. `opening` is the draft
- * before the user's changes.
+ * Merges the user's changes into `current`, which another phone has saved in the meantime. `base` is the draft before
+ * the user's changes.
  */
-export function mergeMarkerEdits(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
-  const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !isDeepEqual(draft[key], opening[key]))
+export function mergeMarkerEdits(draft: MarkerDraft, base: MarkerDraft, current: MarkerDraft): MarkerDraft {
+  const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !isDeepEqual(draft[key], base[key]))
   const mergedKeys = new Set([
     ...changed,
     ...fieldGroups.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : [])),
   ])
   const idOf = ({ key, image }: MarkerPhoto) => image?.imageId ?? key
-  const [openingIds, draftIds, currentIds] = [opening, draft, current].map(({ photos }) => new Set(photos.map(idOf)))
+  const [baseIds, draftIds, currentIds] = [base, draft, current].map(({ photos }) => new Set(photos.map(idOf)))
   return {
     ...current,
     ...Object.fromEntries([...mergedKeys].map(key => [key, draft[key]])),
     photos: [
-      ...current.photos.filter(photo => draftIds?.has(idOf(photo)) || !openingIds?.has(idOf(photo))),
-      ...draft.photos.filter(photo => !openingIds?.has(idOf(photo)) && !currentIds?.has(idOf(photo))),
+      ...current.photos.filter(photo => draftIds?.has(idOf(photo)) || !baseIds?.has(idOf(photo))),
+      ...draft.photos.filter(photo => !baseIds?.has(idOf(photo)) && !currentIds?.has(idOf(photo))),
     ],
   }
 }

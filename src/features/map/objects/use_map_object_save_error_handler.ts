@@ -11,7 +11,7 @@ import { mapObjectTexts as texts } from './objects_texts'
  * function offers to save it as a new one, and returns true if the user accepts. If the user has opened another page in
  * the meantime, the function only shows a message.
  */
-export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) => Promise<boolean> {
+export function useMapObjectSaveErrorHandler(): (error: unknown, message: string) => Promise<boolean> {
   const feedback = useDependency(Feedback)
   const isOnTop = useCheckIfPageIsOnTop()
   return useCallback(

@@ -46,7 +46,7 @@ const thresholds = [
   [1, 4],
 ] as const
 
-export const getWindReloadDistance = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
+export const getWindReloadDistance = (zoom: number): number => thresholds.find(([minZoom]) => zoom >= minZoom)?.[1] ?? 5
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {

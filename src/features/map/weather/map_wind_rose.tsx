@@ -18,7 +18,7 @@ import styles from './map_wind_rose.module.css'
 const maxSpeeds = [0, 6, 15, 25, 35, 45]
 
 function arrowCount(speed: number): number {
-  const step = maxSpeeds.findIndex(most => Math.ceil(speed) <= most)
+  const step = maxSpeeds.findIndex(maxSpeed => Math.ceil(speed) <= maxSpeed)
   return step < 0 ? maxSpeeds.length : step
 }
 

@@ -13,9 +13,9 @@ import { DeviceReplacementProgressStore } from './device_replacement_progress_st
 /** Shows above a device's card that data from the replaced device is being moved, or that this has failed. */
 export default function DeviceReplacementProgressNotice({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const watch = useDependency(DeviceReplacementProgressStore)
-  useObservableValue(watch.records)
-  const hasFailed = watch.noticeOf(camera) === 'failed'
+  const progressStore = useDependency(DeviceReplacementProgressStore)
+  useObservableValue(progressStore.records)
+  const hasFailed = progressStore.noticeOf(camera) === 'failed'
   return (
     <div className={styles.strip} data-failed={hasFailed}>
       {!hasFailed && <Spinner size={16} isImmediate />}
@@ -23,7 +23,7 @@ export default function DeviceReplacementProgressNotice({ camera }: { readonly c
       <Button onClick={() => void router.push(deviceReplacementProgressRoute, { cameraId: camera.id })}>
         {texts.view}
       </Button>
-      {hasFailed && <IconButton icon={X} aria-label={texts.dismiss} onClick={() => watch.dismiss(camera)} />}
+      {hasFailed && <IconButton icon={X} aria-label={texts.dismiss} onClick={() => progressStore.dismiss(camera)} />}
     </div>
   )
 }

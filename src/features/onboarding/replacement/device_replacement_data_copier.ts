@@ -40,7 +40,7 @@ const pollIntervalMs = 3000
 const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
 
 /** Whether the server has refused a request for a permanent reason, so that it's useless to try again. */
-function isRefusedForGood(error: unknown): boolean {
+function isPermanentRefusal(error: unknown): boolean {
   const { kind, status = 0 } = AppFailure.from(error)
   return kind === 'refused' && status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 }
@@ -100,10 +100,10 @@ export class DeviceReplacementDataCopier {
     )
     // Update the app's copy of the replacement, too. Once a replacement has ended, the app no longer loads it from
     // the server.
-    const watch = this.get(DeviceReplacementProgressStore)
-    for (const [id, record] of watch.records.value) {
+    const progressStore = this.get(DeviceReplacementProgressStore)
+    for (const [id, record] of progressStore.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
-        watch.setRecord(id, { ...record, [flagNames[part]]: isDone })
+        progressStore.setRecord(id, { ...record, [flagNames[part]]: isDone })
     }
   }
 
@@ -139,7 +139,7 @@ export class DeviceReplacementDataCopier {
       if (canStartSettingsTransfer(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
-      if (isRefusedForGood(error)) return 'done'
+      if (isPermanentRefusal(error)) return 'done'
     }
     return 'again'
   }
@@ -233,7 +233,7 @@ export class DeviceReplacementDataCopier {
         .send(setReplacementTransferFlags({ newDevice, oldDevice }, flags))
         .catch(error => {
           const logPrefix = 'ReplacementDismissUseCase: dismiss flag sync'
-          if (!isRefusedForGood(error)) {
+          if (!isPermanentRefusal(error)) {
             AppLogger.w(`${logPrefix} failed for ${id} (will retry on reconnect): ${error}`)
             throw error
           }

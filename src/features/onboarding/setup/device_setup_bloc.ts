@@ -32,8 +32,8 @@ const modelsWithoutReminder = new Set<Model>([
 
 /** Opens the missing steps of the setup one after the other, until the user cancels one. */
 export class DeviceSetupBloc {
-  readonly #isPlacing = new BehaviorSubject(false)
-  #isLeading = false
+  readonly #isLocating = new BehaviorSubject(false)
+  #hasBegun = false
   #isClosed = false
 
   constructor(
@@ -43,13 +43,13 @@ export class DeviceSetupBloc {
 
   /** Whether the phone is determining its location. */
   get isLocating(): ObservableValue<boolean> {
-    return this.#isPlacing
+    return this.#isLocating
   }
 
   /** Opens the unfinished steps of the setup, such as choosing a plan. Only the first call has an effect. */
   async begin(): Promise<void> {
-    if (this.#isLeading || !this.args.opensMissingSteps) return
-    this.#isLeading = true
+    if (this.#hasBegun || !this.args.opensMissingSteps) return
+    this.#hasBegun = true
     const camera = this.#camera
     if (!camera) return
     const steps: readonly SetupStep[] = this.get(DeviceOnboardingRouter).usesNewFlow(camera)
@@ -119,7 +119,7 @@ export class DeviceSetupBloc {
     const feedback = this.get(Feedback)
     const location = this.get(LocationUseCase)
     feedback.clearMessage()
-    this.#isPlacing.next(true)
+    this.#isLocating.next(true)
     try {
       const coordinates = await location.getCurrentLocation()
       if (!coordinates) {
@@ -138,7 +138,7 @@ export class DeviceSetupBloc {
       AppLogger.d(`Failed to set the device's location: ${error}`)
       feedback.showFailure(error, texts.notPlaced)
     } finally {
-      if (!this.#isClosed) this.#isPlacing.next(false)
+      if (!this.#isClosed) this.#isLocating.next(false)
     }
   }
 

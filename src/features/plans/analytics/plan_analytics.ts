@@ -133,21 +133,25 @@ export class PlanAnalytics {
     else this.purchases.reporter?.reportStep(`${period} Tab`, {})
   }
 
-  trackCard(need: PaymentCardPurpose | undefined, cardId: string | undefined, step: AddPaymentCardAnalyticsStep): void {
-    if (!need) {
+  trackCard(
+    purpose: PaymentCardPurpose | undefined,
+    cardId: string | undefined,
+    step: AddPaymentCardAnalyticsStep,
+  ): void {
+    if (!purpose) {
       for (const name of getPaymentCardChangeEventNames(cardId, step)) {
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
       }
       return
     }
     if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
-    for (const name of getPaymentCardPromptEventNames(need, cardId, step)) {
-      if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
-      else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
+    for (const name of getPaymentCardPromptEventNames(purpose, cardId, step)) {
+      if (purpose.action === 'subscribe') this.analytics.track(name, deviceProperties(purpose.camera))
+      else if (purpose.action === 'checkCard' || purpose.action === 'loginCardExpire') this.trackPurchase(name, purpose)
       else {
-        const isUpgrade = need.action === 'upgrade' || need.action === 'upgradeFromElsewhere'
+        const isUpgrade = purpose.action === 'upgrade' || purpose.action === 'upgradeFromElsewhere'
         const source = isUpgrade ? 'Upgrade Plan' : 'Device Subscription'
-        this.analytics.track(name, { ...deviceProperties(need.camera), Source: source })
+        this.analytics.track(name, { ...deviceProperties(purpose.camera), Source: source })
       }
     }
   }

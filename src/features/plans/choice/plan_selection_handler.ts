@@ -52,14 +52,14 @@ export class PlanSelectionHandler {
   /** Never rejects: shows errors to the user. */
   async continueWith(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     try {
-      await this.#take(card, includesLiveView)
+      await this.#handleSelection(card, includesLiveView)
     } catch (error) {
       AppLogger.e('Failed to continue with the selected plan', error)
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
     }
   }
 
-  async #take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+  async #handleSelection(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     const { camera, action, activeCameraPlan: currentPlan, prepare } = this.args
     if (prepare && !(await prepare())) return
     const analytics = this.#analytics

@@ -26,10 +26,10 @@ export function PlanPaymentCardRow({ camera, plan }: PlanCardRowProps) {
   if (!card) return null
 
   const askToReplaceCard = async () => {
-    const need = { action: 'update', camera } as const
-    analytics.trackCard(need, card.cardId, 'asked')
+    const purpose = { action: 'update', camera } as const
+    analytics.trackCard(purpose, card.cardId, 'asked')
     const hasAgreed = await feedback.dialog(ConfirmationDialog, paymentTexts.expiry)
-    analytics.trackCard(need, card.cardId, hasAgreed ? 'agreed' : 'declined')
+    analytics.trackCard(purpose, card.cardId, hasAgreed ? 'agreed' : 'declined')
     if (hasAgreed) await changeCard(card)
   }
   const canChange = hasPermission(camera, 'changeSubscription')

@@ -83,7 +83,7 @@ export class PlanLimitExceededBloc {
     if (!choice) return undefined
     const planCard = choice === 'next' ? next : undefined
     const action = source === 'deviceCard' ? 'upgrade' : 'upgradeFromElsewhere'
-    return this.#isDone(await this.get(Router).push(planChangeRoute, { camera, action, planCard }), 'again')
+    return this.#toPageResult(await this.get(Router).push(planChangeRoute, { camera, action, planCard }), 'again')
   }
 
   async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitExceededPageResult | undefined> {
@@ -135,7 +135,7 @@ export class PlanLimitExceededBloc {
     }
   }
 
-  #isDone(
+  #toPageResult(
     result: PlanPurchasePageResult | undefined,
     resultIfDone: PlanLimitExceededPageResult,
   ): PlanLimitExceededPageResult | undefined {

@@ -130,7 +130,7 @@ export class ReceiptPageActionHandler {
   async changeCard(): Promise<void> {
     if (!this.bloc.isEditable) return
     const cardId = this.bloc.state.value.card?.cardId
-    const purpose = this.#cardNeed(cardId)
+    const purpose = this.#cardPurpose(cardId)
     // Without a payment card, the page shows a button instead of a dialog that asks for a card. Track the same events
     // as for the dialog.
     if (cardId === undefined)
@@ -203,7 +203,7 @@ export class ReceiptPageActionHandler {
    * Returns what the payment card is for, which determines the analytics events. Adding the first card is tracked as a
    * step of this purchase, but replacing a card isn't.
    */
-  #cardNeed(cardId: string | undefined): PaymentCardPurpose {
+  #cardPurpose(cardId: string | undefined): PaymentCardPurpose {
     const { args } = this
     const isFirst = cardId === undefined
     if (args.kind === 'plan') return { action: isFirst ? args.cameraPlanAction : 'checkCard', camera: args.cameras[0] }
@@ -263,7 +263,7 @@ export class ReceiptPageActionHandler {
   }
 
   async #askForCard(cardId: string | undefined): Promise<void> {
-    if (await askForPaymentCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
+    if (await askForPaymentCard(this.get, this.#cardPurpose(cardId), cardId)) await this.#payWithNewCard(cardId)
   }
 
   /** Repeats the confirmed purchase after the user has replaced the payment card `cardId`. */
@@ -283,7 +283,7 @@ export class ReceiptPageActionHandler {
     if (choice) this.#analytics.trackRefusedCard(this.args, choice)
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
-    const args = { cardId: card?.cardId, purpose: this.#cardNeed(card?.cardId) }
+    const args = { cardId: card?.cardId, purpose: this.#cardPurpose(card?.cardId) }
     if ((await this.get(Router).push(paymentCardFormRoute, args)) === 'success')
       await this.#payWithNewCard(card?.cardId)
   }

@@ -193,8 +193,8 @@ export class SubscriptionReceiptBloc {
       const { order, name, apiCall } = payment
       const { args } = this
       const startsOn = args.kind === 'plan' ? getPlanDowngradeStartDate(args, current)?.toString() : undefined
-      const arrangement = { ...payment.extras, startsOn }
-      const result = await this.#waitForResult(this.get(PurchaseProcessor).pay(order, name, apiCall, arrangement))
+      const extras = { ...payment.extras, startsOn }
+      const result = await this.#waitForResult(this.get(PurchaseProcessor).pay(order, name, apiCall, extras))
       return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'

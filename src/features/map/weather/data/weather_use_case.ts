@@ -74,8 +74,8 @@ export class WeatherUseCase {
   ) {}
 
   /** Reads the service's URL before each request, since the server may have sent a new one. */
-  #request<T>(question: (gateway: WeatherGatewayConfig) => ApiCall<T>): Promise<T> {
-    return this.cloud.send(question(this.choices.of(weatherServiceUrlAndKey).value))
+  #request<T>(createApiCall: (gateway: WeatherGatewayConfig) => ApiCall<T>): Promise<T> {
+    return this.cloud.send(createApiCall(this.choices.of(weatherServiceUrlAndKey).value))
   }
 
   /**
