@@ -40,7 +40,7 @@ export const cloud = {
   /** Sets how many milliseconds a simulated device takes for one step of an action, such as waking up. */
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
   /** Sets how many milliseconds the bank takes for a charge. */
-  setBankPace: (bankMs: number) => control('PUT', 'bank-pace', bankMs),
+  setBankPace: (durationMs: number) => control('PUT', 'bank-pace', durationMs),
   /** Sets the status events that a device reports from now on, by the server's names, such as "SdCardNotMounted". */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
@@ -55,8 +55,8 @@ export const cloud = {
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** Simulates problems between viewers and cameras: see `LiveSwitches`. */
   setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
-  /** Makes all cameras with an open live view report this state and error. */
-  reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
+  /** Sets the state and the error that cameras with an open live view report. */
+  setLiveViewState: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
   liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
   /** Sets which devices refuse new settings from now on. */
   refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
@@ -78,7 +78,7 @@ export const cloud = {
   setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   /** Simulates a fault on the connections of all open support chats. */
-  spoilChatLines: (fault: LineFault) => control('POST', `support-chat/line/${fault}`),
+  breakSupportChats: (fault: LineFault) => control('POST', `support-chat/line/${fault}`),
   /** Returns all conversations with the support and their ratings, as the server has received them. */
   supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),

@@ -49,13 +49,13 @@ test('selects an hour of the forecast by swiping, and keeps the peak date if a c
  * missing.
  */
 async function removeLocations(page: Page): Promise<void> {
-  let isPlaced = false
+  let hasLocation = false
   await page.route(/devices\/sync$/, route => {
-    isPlaced ||= route.request().method() === 'PUT'
+    hasLocation ||= route.request().method() === 'PUT'
     return route.continue()
   })
   await page.route(/\/api\/v2\/device-management\/devices$/, async route => {
-    if (isPlaced || route.request().method() !== 'POST') return route.continue()
+    if (hasLocation || route.request().method() !== 'POST') return route.continue()
     const response = await route.fetch()
     const devices: { name: string }[] = await response.json()
     const defaultLocation = { latitude: 32, longitude: -100 }

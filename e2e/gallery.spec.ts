@@ -62,7 +62,8 @@ test.describe('with a clock that jumps ahead', () => {
       expect(await scrollTopOf(page)).toBeGreaterThan(6000)
     }).toPass()
     const bubble = page.getByRole('button', { name: 'New photos' })
-    const countRequests = async () => (await cloud.requests()).filter(asked => asked.includes('images/count')).length
+    const countRequests = async () =>
+      (await cloud.requests()).filter(request => request.includes('images/count')).length
     const before = await countRequests()
     await cloud.takePhotos(accounts.ranch, 2)
     await page.clock.fastForward(21_000)

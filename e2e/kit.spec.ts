@@ -29,12 +29,12 @@ async function waitUntilStill(element: Locator): Promise<void> {
 
 test('shows a new setting immediately, and restores the old one with the reason if it is refused', async ({ page }) => {
   await openKit(page, 'rows')
-  const sound = page.getByRole('switch', { name: 'Record sound' })
-  await sound.click()
-  await expect(sound).not.toBeChecked()
-  await expect(sound).toHaveAttribute('aria-busy')
-  await expect(sound).not.toHaveAttribute('aria-busy')
-  await expect(sound).not.toBeChecked()
+  const soundSwitch = page.getByRole('switch', { name: 'Record sound' })
+  await soundSwitch.click()
+  await expect(soundSwitch).not.toBeChecked()
+  await expect(soundSwitch).toHaveAttribute('aria-busy')
+  await expect(soundSwitch).not.toHaveAttribute('aria-busy')
+  await expect(soundSwitch).not.toBeChecked()
 
   const photoSize = page.getByRole('button', { name: 'Photo size' })
   await photoSize.click()

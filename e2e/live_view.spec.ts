@@ -104,7 +104,7 @@ test('reconnects after a short interruption, and ends live view with a message a
 test('explains why a camera has ended the live view', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await watch(page, 'Creek Crossing')
-  await cloud.reportOfCameras('StreamFailed', 'LowBattNight')
+  await cloud.setLiveViewState('StreamFailed', 'LowBattNight')
   await expect(page.getByRole('dialog', { name: 'Battery too low' })).toBeVisible()
   await expect.poll(stops).toHaveLength(1)
 })

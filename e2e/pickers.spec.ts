@@ -69,8 +69,8 @@ test('asks for the hour, then for the minute in the clock dialog', async ({ page
 
 test('selects a panorama zone by tap and by keyboard', async ({ page }) => {
   await openKit(page, 'drawn')
-  const flower = sample(page, 'six zones, looking east')
-  const zone = (name: string) => flower.getByRole('button', { name })
+  const zonePicker = sample(page, 'six zones, looking east')
+  const zone = (name: string) => zonePicker.getByRole('button', { name })
   await zone('Zone 4').tap()
   await expect(zone('Zone 4')).toHaveAttribute('aria-pressed', 'true')
   await zone('Zone 6').press('Enter')

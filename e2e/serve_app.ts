@@ -9,7 +9,7 @@ import { cachePageOnlyCookie } from './chromium'
  * time.
  */
 const cacheOnlyPage: Plugin = {
-  name: 'little-to-keep',
+  name: 'cache-only-page',
   configurePreviewServer({ middlewares }) {
     middlewares.use('/files.js', ({ headers }, response, next) => {
       if (!headers.cookie?.includes(cachePageOnlyCookie)) return next()

@@ -158,8 +158,8 @@ test('opens the demo without requests to the server', async ({ page }) => {
   const before = (await cloud.requests()).length
   await page.getByTestId('login-demo').click()
   await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(2)
-  const asked = (await cloud.requests()).slice(before).filter(request => !/flags|versions\/all/.test(request))
-  expect(asked).toEqual([])
+  const requests = (await cloud.requests()).slice(before).filter(request => !/flags|versions\/all/.test(request))
+  expect(requests).toEqual([])
   await page.getByRole('button', { name: 'Leave demo' }).click()
   await page.getByTestId('login-button').waitFor()
 })

@@ -72,10 +72,10 @@ test.describe('with an unreliable connection', () => {
     await openChat(page)
     await expect(page.getByRole('button', { name: 'Too many photos of nothing' })).toBeVisible()
     const answerTo = (question: string) => messages(page).getByText(`I’ll look into that: “${question}”`)
-    await cloud.spoilChatLines('silent')
+    await cloud.breakSupportChats('silent')
     await ask(page, 'Does it hear me?')
     await expect(answerTo('Does it hear me?')).toBeVisible()
-    await cloud.spoilChatLines('cut')
+    await cloud.breakSupportChats('cut')
     await ask(page, 'And now?')
     await expect(answerTo('And now?')).toBeVisible()
 
@@ -114,10 +114,10 @@ test('keeps the keyboard open between messages on a small phone, and connects th
   await field(page).tap()
   // Simulates an open on-screen keyboard: this is the height that remains above it.
   await page.setViewportSize({ width: 360, height: 340 })
-  for (const words of ['one', 'two', 'three']) {
-    await page.keyboard.type(words)
+  for (const text of ['one', 'two', 'three']) {
+    await page.keyboard.type(text)
     await page.getByTestId('supportChat_send').tap()
-    await expect(messages(page).getByText(`You wrote “${words}”`)).toBeInViewport({ ratio: 1 })
+    await expect(messages(page).getByText(`You wrote “${text}”`)).toBeInViewport({ ratio: 1 })
   }
   await expect(page.getByTestId('supportChat_send')).toBeInViewport({ ratio: 1 })
   await page.keyboard.type('thanks')

@@ -15,7 +15,7 @@ async function openMap(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_layers_btn').waitFor()
 }
 
-test('keeps the known weather while the server fails, and offers a retry', async ({ page }) => {
+test('keeps the cached weather while the server fails, and offers a retry', async ({ page }) => {
   await openMap(page)
   const chip = page.getByTestId('cameraMap_weather_widget')
   await expect(chip).toContainText('°F')

@@ -9,7 +9,7 @@ import { runAppStartupSteps } from './start_up'
 beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
 afterEach(() => vi.unstubAllGlobals())
 
-it('completes although all services fail, and logs the reasons', async () => {
+it('completes even if services fail, and logs the errors', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const broken = (what: string) => () => {
     throw new Error(`${what} is broken`)
@@ -20,7 +20,7 @@ it('completes although all services fail, and logs the reasons', async () => {
     .bind(SentryErrorTrackingService, broken('tracking'))
   runAppStartupSteps(root)
   reportError('a later fault', new Error('still heard'))
-  const said = log.mock.calls.join('\n')
-  for (const what of ['package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)
-  expect(said).toContain('still heard')
+  const logged = log.mock.calls.join('\n')
+  for (const what of ['package', 'life cycle', 'tracking']) expect(logged).toContain(`${what} is broken`)
+  expect(logged).toContain('still heard')
 })

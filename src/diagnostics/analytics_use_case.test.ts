@@ -28,7 +28,7 @@ afterEach(() => {
 
 const sent = () => service.calls.filter(({ call }) => call === 'track')
 
-it('puts what is known of the user on every event, and asks again after five minutes or when there is news', async () => {
+it('adds the user’s properties to each event, and reloads them after five minutes or when they have changed', async () => {
   analytics.track('First', { 'Email Address': 'x', Status: 'Allow' })
   await waitForPendingPromises()
   expect(sent()[0]?.properties).toMatchObject({ 'Email Address': 'jo@x.com', Status: 'Allow', 'First Name': 'Jo' })
@@ -46,7 +46,7 @@ it('puts what is known of the user on every event, and asks again after five min
   expect(readUser).toHaveBeenCalledTimes(3)
 })
 
-it('tells nothing of EU users but their name at the push service', async () => {
+it('sends no analytics for EU users, only push events with their ID', async () => {
   AppConfig.userRegion = 'eu'
   analytics.track('First')
   analytics.identify('123')
@@ -62,12 +62,12 @@ it('tells nothing of EU users but their name at the push service', async () => {
   ])
 })
 
-it('forgets who has signed out, also when their profile arrives only then', async () => {
-  let answer: (user: AnalyticsUser) => void = () => {}
-  readUser.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+it('discards the user’s properties at sign-out, even if they arrive afterwards', async () => {
+  let respond: (user: AnalyticsUser) => void = () => {}
+  readUser.mockReturnValueOnce(new Promise(resolve => (respond = resolve)))
   analytics.track('First')
   analytics.reset()
-  answer(user)
+  respond(user)
   await waitForPendingPromises()
   readUser.mockResolvedValue({ ...user, firstName: 'Ann' })
   analytics.track('Second')
@@ -75,7 +75,7 @@ it('forgets who has signed out, also when their profile arrives only then', asyn
   expect(sent().at(-1)?.properties).toMatchObject({ 'First Name': 'Ann' })
 })
 
-it('keeps an event unsent when the user can’t be read, without a word to the caller', async () => {
+it('drops an event without an error if the user’s properties can’t be loaded', async () => {
   readUser.mockRejectedValue(new Error('offline'))
   analytics.track('First')
   await waitForPendingPromises()
@@ -85,11 +85,14 @@ it('keeps an event unsent when the user can’t be read, without a word to the c
 it.each([
   [527, false, { 'Device Type': 'Feeder', 'IMEI Number': '860' }],
   [undefined, true, { 'Device Type': 'non-360 camera' }],
-] as const)('names the device of model %s', async (model, isReplacementFlow, expected) => {
-  const device = new BasicAnalyticsUseCase(analytics, readUser)
-  device.setDevice({ imei: '860', model })
-  await device.trackEvent('Added', {}, { isReplacementFlow })
-  await waitForPendingPromises()
-  expect(sent()[0]?.properties).toMatchObject(expected)
-  expect('IMEI Number' in (sent()[0]?.properties ?? {})).toBe(!isReplacementFlow)
-})
+] as const)(
+  'adds the device type of model %s, and the IMEI except during a replacement',
+  async (model, isReplacementFlow, expected) => {
+    const device = new BasicAnalyticsUseCase(analytics, readUser)
+    device.setDevice({ imei: '860', model })
+    await device.trackEvent('Added', {}, { isReplacementFlow })
+    await waitForPendingPromises()
+    expect(sent()[0]?.properties).toMatchObject(expected)
+    expect('IMEI Number' in (sent()[0]?.properties ?? {})).toBe(!isReplacementFlow)
+  },
+)

@@ -23,7 +23,7 @@ afterEach(() => {
   AppConfig.userRegion = 'us'
 })
 
-it('sends nothing before the region is known, of EU users, or with the flag off', () => {
+it('reports nothing before the region is known, for EU users, or if the feature flag is off', () => {
   tracking.capture(new Error('early'))
   AppConfig.userRegion = 'eu'
   tracking.applyRegion()
@@ -35,7 +35,7 @@ it('sends nothing before the region is known, of EU users, or with the flag off'
   expect(reporter.reports).toEqual([])
 })
 
-it('sends an error once, marks its return, then drops it for half an hour from the first', () => {
+it('reports a repeated error twice, then drops it until half an hour after the first report', () => {
   tracking.applyRegion()
   const error = new Error('again')
   for (const wait of [0, 10, 10, 11]) {
@@ -45,7 +45,7 @@ it('sends an error once, marks its return, then drops it for half an hour from t
   expect(reporter.reports.map(({ tags }) => tags['varnel.throttled'])).toEqual([undefined, 'true', undefined])
 })
 
-it('reports refusals of the sign-in alone', () => {
+it('reports an error response only if it is for a sign-in', () => {
   tracking.applyRegion()
   const refused = new AppFailure('refused', 'x', { status: 500 })
   tracking.captureRefusal(refused, '/api/v2/device-management/devices')
@@ -59,7 +59,7 @@ it('reports refusals of the sign-in alone', () => {
   })
 })
 
-it('names the feature by the last known part of the path', () => {
+it('determines the feature from the last known segment of the path', () => {
   expect([
     getFeatureNameFromRoute('/home/cameras/settings'),
     getFeatureNameFromRoute('/home/map'),

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { describeUriForLog, maskJson, maskLabelledValues, maskPii } from './log_masker'
 import { maskUriForErrorReport, maskUriForLog } from './url_masker'
 
-it('hides what follows a label', () => {
+it('masks the value after a label', () => {
   expect(maskLabelledValues('Login ok. Email: jo@x.com, roles: a')).toBe('Login ok. Email: **Hidden**, roles: a')
   expect(maskLabelledValues('{"email":"jo@x.com","id":7}')).toBe('{"email":"**Hidden**","id":7}')
   expect(maskLabelledValues('{"named_user_id":"eu_1"}, namedUser: eu_1')).toBe(
@@ -21,9 +21,9 @@ it.each([
   ['refused eyJhbGciOi.eyJzdWIi.c2ln today', 'refused **Hidden** today'],
   ['The password is wrong', 'The password is wrong'],
   ['POST https://a.test/api/refresh-token: 401', 'POST https://a.test/api/refresh-token: 401'],
-])('hides the secret in the line %s', (line, expected) => expect(maskLabelledValues(line)).toBe(expected))
+])('masks only secrets in the line %s', (line, expected) => expect(maskLabelledValues(line)).toBe(expected))
 
-it('hides personal values and secrets in bodies, and keeps the rest readable', () => {
+it('masks personal data and secrets in JSON, and keeps the rest readable', () => {
   const body = {
     user: { email: 'x', name: 'n', mobilePhone: '+1' },
     cardInfo: { name: 'Visa', brand: 'b' },
@@ -54,7 +54,7 @@ it.each([
   ['jo@x.com pays with 4111111111111111', '[EMAIL_HIDDEN] pays with [CARD_HIDDEN]'],
   ['token=abcd1234', '[REDACTED]'],
   [null, 'null'],
-])('masks %s from outside', (text, expected) => expect(maskPii(text)).toBe(expected))
+])('masks personal data in the text %s', (text, expected) => expect(maskPii(text)).toBe(expected))
 
 it.each([
   [
@@ -68,11 +68,11 @@ it.each([
   ['/a/jo%40x.com/abc', '/a/**Hidden**/abc'],
   ['/predict?latitude=46.1&longitude=-89.6&days=3', '/predict?latitude=**Hidden**&longitude=**Hidden**&days=3'],
   ['/a?client_secret=b&c=d', '/a?client_secret=**Hidden**&c=d'],
-])('masks the address %s', (path, expected) => {
+])('masks personal data in the URL %s', (path, expected) => {
   expect(maskUriForLog(`https://cloud.test${path}`)).toBe(`https://cloud.test${expected}`)
 })
 
-it('hides whole paths on the host of signed files', () => {
+it('masks the whole path of URLs of the signed storage host', () => {
   const signed = 'https://bucket.s3.amazonaws.com/creek/buck.jpg?X-Amz-Signature=1'
   expect(maskUriForLog(signed)).toBe('https://bucket.s3.amazonaws.com/**Hidden**?X-Amz-Signature=**Hidden**')
   expect(maskUriForLog('https://notamazonaws.com/a')).toBe('https://notamazonaws.com/a')
@@ -84,9 +84,9 @@ it.each([
   [`https://media.test/${'x'.repeat(40)}?Signature=1`, `https://media.test/${'x'.repeat(29)}...`],
   ['', 'null'],
   ['not an address', 'not an address'],
-])('shortens %s', (address, expected) => expect(describeUriForLog(address)).toBe(expected))
+])('shortens the URL %s', (address, expected) => expect(describeUriForLog(address)).toBe(expected))
 
-it('hides the number of a device that stands within the part of an address that a report keeps', () => {
+it('masks a device ID before it shortens a URL for an error report', () => {
   const reported = maskUriForErrorReport('https://cloud.test/api/v1/feeder/860123456789012/program?page=1')
   expect(reported).toBe('https://cloud.test/api/v1/feeder/**Hidden**9012/...')
 })

@@ -3,7 +3,7 @@ import { LogsStorage } from './logs_storage'
 
 const nearlyFull = 5 * 1024 * 1024 - 11
 
-it('goes on in the other file when one is full, also after a restart, and drops the oldest', async () => {
+it('continues in the other file when one is full, even after a restart, and deletes the oldest entries', async () => {
   const storage = new LogsStorage()
   storage.append('a'.repeat(nearlyFull))
   await storage.flush()
@@ -21,7 +21,7 @@ it('goes on in the other file when one is full, also after a restart, and drops 
   expect((await emptied?.text())?.startsWith('c')).toBe(true)
 })
 
-it('drops what a full phone refuses, without an uncaught error that would be logged in turn', async () => {
+it('drops entries if the phone’s storage is full, without an uncaught error', async () => {
   const storage = new LogsStorage()
   await storage.clear()
   const add = vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementationOnce(function (this: IDBObjectStore) {
@@ -36,7 +36,7 @@ it('drops what a full phone refuses, without an uncaught error that would be log
   expect(await file?.text()).toBe('kept\n')
 })
 
-it('goes on in the newer file after the phone’s clock was set back', async () => {
+it('continues in the newer file after the phone’s clock was set back', async () => {
   const storage = new LogsStorage()
   await storage.clear()
   for (const text of ['a'.repeat(nearlyFull), 'twenty characters 1\n']) storage.append(text)

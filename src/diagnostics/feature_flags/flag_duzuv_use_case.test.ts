@@ -8,14 +8,14 @@ import { FlagDuzuvUseCase } from './flag_duzuv_use_case'
 import { Gatekeeper } from './gatekeeper'
 
 const fetchMock = vi.fn<typeof fetch>()
-const answer = (body: unknown) => new Response(JSON.stringify(body))
-const gatekeeper = () => new Gatekeeper()
+const createResponse = (body: unknown) => new Response(JSON.stringify(body))
+const createGatekeeper = () => new Gatekeeper()
 
 const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
-function make(keeper: Gatekeeper, user?: FeatureFlagUser) {
+function make(gatekeeper: Gatekeeper, user?: FeatureFlagUser) {
   const packageInfo = new AppNameAndVersion('Quarrow Cam', '6.5.0', 'x')
-  return new FlagDuzuvUseCase(keeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
+  return new FlagDuzuvUseCase(gatekeeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
 }
 
 beforeEach(() => {
@@ -27,29 +27,34 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('reads defaults until the service has told otherwise', async () => {
-  const keeper = gatekeeper()
-  expect([keeper.isOn('mixpanel'), keeper.isOn('sentry')]).toEqual([true, false])
-  fetchMock.mockResolvedValue(answer([{ feature: { name: 'sentry' }, enabled: true }]))
-  await make(keeper).initWithRetries()
-  expect([keeper.isOn('mixpanel'), keeper.isOn('sentry')]).toEqual([true, true])
+it('uses default values for flags that the service doesn’t send', async () => {
+  const gatekeeper = createGatekeeper()
+  expect([gatekeeper.isOn('mixpanel'), gatekeeper.isOn('sentry')]).toEqual([true, false])
+  fetchMock.mockResolvedValue(createResponse([{ feature: { name: 'sentry' }, enabled: true }]))
+  await make(gatekeeper).initWithRetries()
+  expect([gatekeeper.isOn('mixpanel'), gatekeeper.isOn('sentry')]).toEqual([true, true])
 })
 
-it('asks for the signed-in user with what is known of them', async () => {
-  fetchMock.mockResolvedValue(answer({ flags: [] }))
-  await make(gatekeeper(), { id: 1234, registeredAtSeconds: 1684842432 }).initWithRetries()
+it('requests the flags with the ID and the available properties of the user', async () => {
+  fetchMock.mockResolvedValue(createResponse({ flags: [] }))
+  await make(createGatekeeper(), { id: 1234, registeredAtSeconds: 1684842432 }).initWithRetries()
   const { identifier, traits } = JSON.parse(String(fetchMock.mock.calls[0]?.[1]?.body))
   expect(identifier).toBe('1234')
-  const told = Object.fromEntries(
+  const sentTraits = Object.fromEntries(
     traits.map(({ trait_key, trait_value }: Record<string, unknown>) => [trait_key, trait_value]),
   )
-  expect(told).toMatchObject({ userId: '1234', registrationDate: '2023-05-23 11:47:12', region: 'US', buildNumber: 0 })
-  expect(told).not.toHaveProperty('email')
+  expect(sentTraits).toMatchObject({
+    userId: '1234',
+    registrationDate: '2023-05-23 11:47:12',
+    region: 'US',
+    buildNumber: 0,
+  })
+  expect(sentTraits).not.toHaveProperty('email')
 })
 
-it('tries three times, 100 and 200 ms apart', async () => {
+it('tries three times, with pauses of 100 and 200 ms', async () => {
   fetchMock.mockRejectedValue(new TypeError('Failed to fetch'))
-  const start = expect(make(gatekeeper()).initWithRetries()).rejects.toThrow('Failed to fetch')
+  const start = expect(make(createGatekeeper()).initWithRetries()).rejects.toThrow('Failed to fetch')
   await vi.advanceTimersByTimeAsync(100)
   expect(fetchMock).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(200)
@@ -57,32 +62,34 @@ it('tries three times, 100 and 200 ms apart', async () => {
   await start
 })
 
-it('lets the app go on after six seconds without an answer', async () => {
+it('stops waiting after six seconds without a response', async () => {
   fetchMock.mockReturnValue(new Promise(() => {}))
-  const goOn = vi.fn()
-  void make(gatekeeper()).startWithinLimit().then(goOn)
+  const onReady = vi.fn()
+  void make(createGatekeeper()).startWithinLimit().then(onReady)
   await vi.advanceTimersByTimeAsync(5999)
-  expect(goOn).not.toHaveBeenCalled()
+  expect(onReady).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
-  expect(goOn).toHaveBeenCalledOnce()
+  expect(onReady).toHaveBeenCalledOnce()
 })
 
-it('keeps the newer answer when an older question is answered later', async () => {
-  const keeper = gatekeeper()
-  const flags = make(keeper)
-  const sentry = (enabled: boolean) => answer([{ feature: { name: 'sentry' }, enabled }])
-  let answerLate: (response: Response) => void = () => {}
-  fetchMock.mockReturnValueOnce(new Promise(resolve => (answerLate = resolve))).mockResolvedValue(sentry(true))
+it('ignores a late response to an older request', async () => {
+  const gatekeeper = createGatekeeper()
+  const flags = make(gatekeeper)
+  const sentry = (enabled: boolean) => createResponse([{ feature: { name: 'sentry' }, enabled }])
+  let respondLate: (response: Response) => void = () => {}
+  fetchMock.mockReturnValueOnce(new Promise(resolve => (respondLate = resolve))).mockResolvedValue(sentry(true))
   const first = flags.initWithRetries()
   await flags.initWithRetries()
-  answerLate(sentry(false))
+  respondLate(sentry(false))
   await first
-  expect(keeper.isOn('sentry')).toBe(true)
+  expect(gatekeeper.isOn('sentry')).toBe(true)
 })
 
-it('asks again when the user comes back, where the service wants that', async () => {
-  fetchMock.mockImplementation(async () => answer([{ feature: { name: 'old_file_manager_api' }, enabled: true }]))
-  await make(gatekeeper()).initWithRetries()
+it('reloads the flags when the user returns to the app, if a flag says so', async () => {
+  fetchMock.mockImplementation(async () =>
+    createResponse([{ feature: { name: 'old_file_manager_api' }, enabled: true }]),
+  )
+  await make(createGatekeeper()).initWithRetries()
   state.next('paused')
   expect(fetchMock).toHaveBeenCalledOnce()
   state.next('resumed')

@@ -23,30 +23,30 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('is for users without a device, and shows each part once', async () => {
+it('is shown to users without devices, each part once', async () => {
   expect(await start().shouldShow('home')).toBe(true)
   start().finish('home')
   records.next([{}])
   expect(await Promise.all([start().shouldShow('home'), start().shouldShow('plan')])).toEqual([false, true])
 })
 
-it('isn’t for users who had a device at the first check, even if it’s gone later', async () => {
+it('isn’t shown to users who had a device at the first check, even if they remove it later', async () => {
   records.next([{}])
   expect(await start().shouldShow('home')).toBe(false)
   records.next([])
   expect(await start().shouldShow('home')).toBe(false)
 })
 
-it('decides nothing while it’s switched off, in demo mode, or until the devices are loaded', async () => {
+it('decides nothing while its feature flag is off, in demo mode, or until the devices are loaded', async () => {
   for (isOn of [false, true]) {
     isDemoMode = isOn
     expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])
   }
   isDemoMode = false
   records.next(undefined)
-  const answer = start().shouldShow('home')
+  const shouldShow = start().shouldShow('home')
   await vi.advanceTimersByTimeAsync(3000)
-  expect([await answer, preferences.texts.size]).toEqual([false, 0])
+  expect([await shouldShow, preferences.texts.size]).toEqual([false, 0])
   records.next([])
   expect(await start().shouldShow('home')).toBe(true)
 })

@@ -33,10 +33,10 @@ test('follows the position only in the foreground, and ignores small movements',
   expect(location.location.value).toEqual(at(34.00063))
 })
 
-test('clears the position when the permission is gone', async () => {
+test('clears the position when the permission is withdrawn', async () => {
   const { sensor, positions, state, location } = phone()
-  const back = vi.fn()
-  location.allowedOnReturn.subscribe(back)
+  const onAllowed = vi.fn()
+  location.allowedOnReturn.subscribe(onAllowed)
   location.watchPosition('nearby').subscribe()
   await vi.waitFor(() => expect(positions.observed).toBe(true))
   positions.next(at(34))
@@ -44,14 +44,14 @@ test('clears the position when the permission is gone', async () => {
   vi.spyOn(sensor, 'isAllowed').mockResolvedValue(false)
   state.next('resumed')
   await vi.waitFor(() => expect(location.location.value).toBeUndefined())
-  expect(back).not.toHaveBeenCalled()
+  expect(onAllowed).not.toHaveBeenCalled()
   vi.spyOn(sensor, 'isAllowed').mockResolvedValue(true)
   state.next('paused')
   state.next('resumed')
-  await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(onAllowed).toHaveBeenCalledOnce())
 })
 
-test('never asks for permission by itself, and tells what the user chose when asked', async () => {
+test('never asks for permission by itself, and tracks the user’s choice', async () => {
   const { sensor, location, track } = phone({ isAllowed: false })
   location.watchPosition('exact').subscribe()
   await Promise.resolve()

@@ -24,9 +24,9 @@ it('limits the movement so that the photo always fills the window', () => {
 })
 
 it('zooms around the point between the fingers, up to eight times', () => {
-  const begun = centerPhotoInView(upright, view)
+  const startZoom = centerPhotoInView(upright, view)
   const from = { x: 100, y: 200, spread: 50 }
-  expect(getCropZoomAfterPinch(begun, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
-  expect(getCropZoomAfterPinch(begun, from, { ...from, spread: 10 }).scale).toBe(1)
-  expect(zoomAroundPoint(100, begun, from).scale).toBe(8)
+  expect(getCropZoomAfterPinch(startZoom, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
+  expect(getCropZoomAfterPinch(startZoom, from, { ...from, spread: 10 }).scale).toBe(1)
+  expect(zoomAroundPoint(100, startZoom, from).scale).toBe(8)
 })

@@ -49,27 +49,33 @@ it('accepts numbers with a comma or period', () => {
 
 /** A server that creates profiles, but whose responses to POST requests get lost. */
 function setUp() {
-  const herd = [{ deerProfileId: 1, name: 'Crow' }]
+  const profiles = [{ deerProfileId: 1, name: 'Crow' }]
   const sent: string[] = []
   vi.stubGlobal('fetch', async (url: URL, { method, body }: { method: string; body?: string }) => {
     sent.push(`${method} ${new URL(url).pathname.split('/').slice(3).join('/')}`)
     if (method === 'POST') {
-      herd.push({ deerProfileId: herd.length + 1, name: JSON.parse(body ?? '').name })
+      profiles.push({ deerProfileId: profiles.length + 1, name: JSON.parse(body ?? '').name })
       throw new TypeError('Failed to fetch')
     }
-    return new Response(method === 'GET' ? JSON.stringify(herd) : undefined, { status: method === 'GET' ? 200 : 204 })
+    return new Response(method === 'GET' ? JSON.stringify(profiles) : undefined, {
+      status: method === 'GET' ? 200 : 204,
+    })
   })
   const pictures = { forget: vi.fn() }
-  return { herd, sent, useCase: new DeerProfileUseCase(new HttpClient(() => 'http://cloud'), pictures, pictures) }
+  return {
+    profiles,
+    sent,
+    useCase: new DeerProfileUseCase(new HttpClient(() => 'http://cloud'), pictures, pictures),
+  }
 }
 
 it('creates one profile if the first response is lost and the user saves again', async () => {
-  const { herd, sent, useCase } = setUp()
+  const { profiles, sent, useCase } = setUp()
   const draft = new DeerProfileDraft()
   const data = { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Crow' }
   await expect(useCase.save(draft, data, 'keep')).rejects.toThrow()
   expect(await useCase.save(draft, data, 'keep')).toEqual({ id: 2, avatar: 'done' })
-  expect(herd).toHaveLength(2)
+  expect(profiles).toHaveLength(2)
   expect(sent).toContain('PUT deer-profiles/2')
   vi.unstubAllGlobals()
   useCase.dispose()
@@ -78,26 +84,26 @@ it('creates one profile if the first response is lost and the user saves again',
 /** A server with one profile, which another phone has just changed. */
 function setUpShared({ isSentTwice = false } = {}) {
   const crow = read({ summary: 'By the creek', estimatedAge: 3 })
-  const present = read({ summary: 'Crosses the creek at dawn', estimatedAge: 3 })
-  const herd = [present]
+  const newCrow = read({ summary: 'Crosses the creek at dawn', estimatedAge: 3 })
+  const profiles = [newCrow]
   const bodies: unknown[] = []
   const send = async ({ method, path, body }: { method: string; path: string; body?: unknown }) => {
     await new Promise(resolve => setTimeout(resolve))
-    if (method === 'GET') return path.endsWith('/7') ? present : [...herd]
+    if (method === 'GET') return path.endsWith('/7') ? newCrow : [...profiles]
     if (method === 'DELETE')
-      return herd.splice(
-        herd.findIndex(deer => path.endsWith(`/${deer?.deerProfileId}`)),
+      return profiles.splice(
+        profiles.findIndex(deer => path.endsWith(`/${deer?.deerProfileId}`)),
         1,
       )
     bodies.push(body)
     if (method === 'POST') {
-      if (isSentTwice) herd.push(read({ deerProfileId: 9, name: 'Tines' }))
-      return herd.push(read({ deerProfileId: 8, name: 'Tines' })) && 8
+      if (isSentTwice) profiles.push(read({ deerProfileId: 9, name: 'Tines' }))
+      return profiles.push(read({ deerProfileId: 8, name: 'Tines' })) && 8
     }
   }
   const pictures = { forget: vi.fn() }
   const cloud = { send: send as unknown as CloudProvider['send'] }
-  return { crow, herd, bodies, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
+  return { crow, profiles, bodies, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
 }
 
 it('keeps changes by another phone to fields that the user hasn’t edited', async () => {
@@ -112,23 +118,23 @@ it('keeps changes by another phone to fields that the user hasn’t edited', asy
 })
 
 it('creates one profile if it is saved again while the first request is in flight', async () => {
-  const { herd, useCase } = setUpShared()
+  const { profiles, useCase } = setUpShared()
   const draft = new DeerProfileDraft()
   const data = { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Tines' }
   const saved = await Promise.all([useCase.save(draft, data, 'keep'), useCase.save(draft, data, 'keep')])
   expect(saved.map(({ id }) => id)).toEqual([8, 8])
-  expect(herd).toHaveLength(2)
+  expect(profiles).toHaveLength(2)
   useCase.dispose()
 })
 
 it('removes the duplicate if the browser has sent the request twice', async () => {
-  const { herd, useCase } = setUpShared({ isSentTwice: true })
+  const { profiles, useCase } = setUpShared({ isSentTwice: true })
   await useCase.save(
     new DeerProfileDraft(),
     { ...getEditableFieldsOfDeerProfile(undefined, now), name: 'Tines' },
     'keep',
   )
-  await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
+  await vi.waitFor(() => expect(profiles.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })
 

@@ -18,8 +18,14 @@ const zone = 'America/Chicago'
 const { responseSchema } = getDeerActivityForecast({ lat: 1, lon: 1, estrousDate: undefined })
 const read = (entity: object) => {
   const bounds = { practicalUpperBounds: 1, practicalLowerBounds: -1 }
-  const whole = { latitude: 35, longitude: -93, retrievalDatetime: '2026-11-05T05:00:00Z', ...bounds, ...entity }
-  const body = { viewCreatedAt: '2026-11-05T05:00:00Z', apiVersion: '1', entity: whole }
+  const completeEntity = {
+    latitude: 35,
+    longitude: -93,
+    retrievalDatetime: '2026-11-05T05:00:00Z',
+    ...bounds,
+    ...entity,
+  }
+  const body = { viewCreatedAt: '2026-11-05T05:00:00Z', apiVersion: '1', entity: completeEntity }
   return responseSchema && parseObjectWithSchema(responseSchema, body, 'forecast')?.data
 }
 
@@ -110,16 +116,16 @@ it('ignores past days and hours of an old forecast', () => {
 
 it('returns the next hour’s wind for today, and the average wind for other days', () => {
   const avewind = { mph: 12, dir: 'NW' }
-  const [day, bare] = createForecastDays(
+  const [day, dayWithoutWind] = createForecastDays(
     read({ dailyForecast: [dayOf('2026-11-05', { avewind }), dayOf('2026-11-06')] }) ?? [],
     zone,
   )
-  const coming = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
+  const upcomingHour = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
   const today = Temporal.PlainDate.from('2026-11-05')
   const hourly = { mph: 3, dir: 'S' }
-  expect(day && getWindForForecastDay(day, coming, today)).toEqual(hourly)
-  expect(day && getWindForForecastDay(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
-  expect(bare && getWindForForecastDay(bare, coming, today)).toEqual(hourly)
+  expect(day && getWindForForecastDay(day, upcomingHour, today)).toEqual(hourly)
+  expect(day && getWindForForecastDay(day, upcomingHour, today.subtract({ days: 1 }))).toEqual(avewind)
+  expect(dayWithoutWind && getWindForForecastDay(dayWithoutWind, upcomingHour, today)).toEqual(hourly)
 })
 
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {

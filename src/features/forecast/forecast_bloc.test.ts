@@ -23,10 +23,10 @@ const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
 function setUp(devices: readonly AppCameraModel[]) {
   const records = new BehaviorSubject(devices)
   const chosen = new BehaviorSubject('')
-  const answers: { path: string; lat: unknown; end: (days?: unknown) => void; fail: () => void }[] = []
+  const requests: { path: string; lat: unknown; respond: (days?: unknown) => void; fail: () => void }[] = []
   const send = ({ path, query }: { path: string; query?: { latitude: number } }) =>
     new Promise((resolve, reject) =>
-      answers.push({ path, lat: query?.latitude, end: resolve, fail: () => reject(new Error('no')) }),
+      requests.push({ path, lat: query?.latitude, respond: resolve, fail: () => reject(new Error('no')) }),
     )
   const change = (id: string, changed: () => Partial<AppCameraModel>) =>
     records.next(records.value.map(each => (each.id === id ? { ...each, ...changed() } : each)))
@@ -35,7 +35,7 @@ function setUp(devices: readonly AppCameraModel[]) {
     { cameras: { records, change } } as unknown as LocalCamerasUseCase,
     { of: () => chosen, set: (_: unknown, id: string) => chosen.next(id) } as unknown as PreferenceStore,
   )
-  return { bloc, answers, records }
+  return { bloc, requests, records }
 }
 
 const forecastWith = (icon: string) => [{ date: '2026-11-05', icon, hours: [] }]
@@ -56,35 +56,35 @@ it('offers the user’s own cameras with a plan, and selects one with a location
 
 it('shows the forecast of the last chosen camera if the responses arrive in the wrong order', async () => {
   const [a, b] = [camera('a'), camera('b', { lat: 46 })]
-  const { bloc, answers } = setUp([a, b])
+  const { bloc, requests } = setUp([a, b])
   bloc.open()
   bloc.choose(b)
-  expect(answers.map(({ lat }) => lat)).toEqual([45, 46])
-  answers[1]?.end(forecastWith('rain'))
+  expect(requests.map(({ lat }) => lat)).toEqual([45, 46])
+  requests[1]?.respond(forecastWith('rain'))
   await waitForPendingPromises()
-  answers[0]?.end(forecastWith('snow'))
+  requests[0]?.respond(forecastWith('snow'))
   await waitForPendingPromises()
   expect(bloc.forecast.value.data?.[0]?.icon).toBe('rain')
 })
 
 it('keeps the old peak date if the server refuses the new one, and reloads the forecast after it is accepted', async () => {
-  const { bloc, answers, records } = setUp([camera('a', { estrousDate: '11-15' })])
+  const { bloc, requests, records } = setUp([camera('a', { estrousDate: '11-15' })])
   bloc.open()
   const save = (day: number) => {
     const { selected } = bloc.cameras.value
     return selected && bloc.saveEstrusDate(selected, Temporal.PlainDate.from({ year: 2026, month: 11, day }))
   }
   await save(15)
-  expect(answers).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   const refused = save(5)
-  answers.at(-1)?.fail()
+  requests.at(-1)?.fail()
   await expect(refused).rejects.toThrow()
   expect(records.value[0]?.estrousDate).toBe('11-15')
-  const taken = save(5)
-  answers.at(-1)?.end()
-  await taken
+  const accepted = save(5)
+  requests.at(-1)?.respond()
+  await accepted
   expect(records.value[0]?.estrousDate).toBe('11-05')
-  expect(answers.at(-1)?.path).toContain('predict')
+  expect(requests.at(-1)?.path).toContain('predict')
 })
 
 it('converts the peak date to the current year', () => {

@@ -83,8 +83,8 @@ test('tracks a saved or refused direction with the events of the editor’s open
   new EditLocationAnalytics({ track }, { ...device, mode: 'onBoard', onStep }).saved(true, 'editDirectionMagnetometer')
   expect(onStep.mock.calls).toEqual([['directionConfirmed', { 'Compass Type': 'Live', Action: 'Success' }]])
   new EditLocationAnalytics({ track }, { ...device, mode: 'editDirection' }).saved(false, 'editDirectionManual')
-  const about = { 'IMEI Number': '1', 'Device Type': '360 camera', Action: 'Failed' }
-  expect(track.mock.calls).toEqual([['Edit Direction_Confirm', about]])
+  const properties = { 'IMEI Number': '1', 'Device Type': '360 camera', Action: 'Failed' }
+  expect(track.mock.calls).toEqual([['Edit Direction_Confirm', properties]])
 })
 
 describe('place search', () => {
@@ -103,21 +103,21 @@ describe('place search', () => {
 
   test('sends one request after a pause in typing, and ignores outdated responses', async () => {
     vi.useFakeTimers()
-    const answers = new Map<string, (places: unknown) => void>()
+    const responses = new Map<string, (places: unknown) => void>()
     const send = ((apiCall: ApiCall<unknown>, { signal }: { signal: AbortSignal }) =>
       new Promise(resolve => {
         const text = String(apiCall.query?.q)
-        answers.set(text, places => !signal.aborted && resolve(places))
+        responses.set(text, places => !signal.aborted && resolve(places))
       })) as unknown as CloudProvider['send']
     const search = new PlaceSearchBloc({ send }, () => here)
     for (const text of ['Lon', 'London']) search.type(text)
     await vi.advanceTimersByTimeAsync(300)
-    expect([...answers.keys()]).toEqual(['London'])
+    expect([...responses.keys()]).toEqual(['London'])
     search.type('Mena')
-    answers.get('London')?.([{ id: 'london' }])
+    responses.get('London')?.([{ id: 'london' }])
     await vi.advanceTimersByTimeAsync(300)
     expect(search.state.value.kind).toBe('loading')
-    answers.get('Mena')?.([])
+    responses.get('Mena')?.([])
     await vi.advanceTimersByTimeAsync(0)
     expect(search.state.value).toEqual({ kind: 'places', text: 'Mena', places: [] })
     search.type('')

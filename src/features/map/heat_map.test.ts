@@ -51,8 +51,8 @@ test('gives a camera with three detection zones a cone for each, relative to its
 })
 
 function heatMap(records = [creek, cameraOf({ id: '608_9', isForeign: true })]) {
-  const answers: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
-  const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))
+  const requests: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
+  const send = vi.fn(() => new Promise((resolve, reject) => requests.push({ resolve, reject })))
   const appliedFilter = new BehaviorSubject<AppliedGalleryFilter>({ filter: unrestrictedGalleryFilter })
   const cameras = { records: new BehaviorSubject(records) }
   const showMessage = vi.fn()
@@ -66,17 +66,17 @@ function heatMap(records = [creek, cameraOf({ id: '608_9', isForeign: true })]) 
     { showMessage },
     { lastHeatMap: undefined },
   )
-  return { bloc, answers, send, appliedFilter, showMessage }
+  return { bloc, requests, send, appliedFilter, showMessage }
 }
 
 test('shows the result of the second filter if the responses arrive in the wrong order', async () => {
-  const { bloc, answers, appliedFilter, send } = heatMap()
+  const { bloc, requests, appliedFilter, send } = heatMap()
   expect(send).not.toHaveBeenCalled()
   bloc.toggle()
   appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, onlyFavorites: true } })
-  answers[1]?.resolve(counted(2))
+  requests[1]?.resolve(counted(2))
   await waitForPendingPromises()
-  answers[0]?.resolve(counted(1))
+  requests[0]?.resolve(counted(1))
   await waitForPendingPromises()
   expect(bloc.state.value.data?.map(({ cones }) => cones[0]?.value)).toEqual([2])
   bloc.toggle()
@@ -84,14 +84,14 @@ test('shows the result of the second filter if the responses arrive in the wrong
 })
 
 test('counts only cameras in both the chosen cameras and groups, and resets the filter at a new start', async () => {
-  const { bloc, answers, appliedFilter, send } = heatMap()
+  const { bloc, requests, appliedFilter, send } = heatMap()
   bloc.toggle()
-  answers[0]?.resolve(counted(1))
+  requests[0]?.resolve(counted(1))
   await waitForPendingPromises()
   expect(bloc.takeNewSelection()).toEqual([])
   const group = { id: 4, name: 'Plots', devices: [creek.id] }
   appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, groups: [group] } })
-  answers[1]?.resolve(counted(2))
+  requests[1]?.resolve(counted(2))
   await waitForPendingPromises()
   expect([bloc.takeNewSelection(), bloc.takeNewSelection()].map(({ length }) => length)).toEqual([1, 0])
   appliedFilter.next({
@@ -105,32 +105,32 @@ test('counts only cameras in both the chosen cameras and groups, and resets the 
 })
 
 test('switches off with a message while the server is preparing the data, and can be switched on again', async () => {
-  const { bloc, answers } = heatMap()
+  const { bloc, requests } = heatMap()
   bloc.toggle()
-  answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
+  requests[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
   await waitForPendingPromises()
   expect(bloc.state.value.isOn).toBe(false)
   // The message is kept until the user returns to the map, where it's shown.
   expect(bloc.failure.value).toBe(mapTexts.mapHeatMapIsPreparingMessage)
   bloc.toggle()
   expect(bloc.failure.value).toBeUndefined()
-  answers[1]?.resolve(counted(3))
+  requests[1]?.resolve(counted(3))
   await waitForPendingPromises()
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
 const theirs = { id: '608_9', name: 'Theirs', isForeign: true }
 test.each([
-  ['names only shared cameras', { cameras: [theirs] }, mapTexts.sharedCamerasNotWorkMessage],
+  ['contains only shared cameras', { cameras: [theirs] }, mapTexts.sharedCamerasNotWorkMessage],
   [
-    'names a group without cameras',
+    'contains a group without cameras',
     { groups: [{ id: 4, name: 'Plots', devices: [] }] },
     mapTexts.mapHeatMapFilterNotDataMessage,
   ],
 ])('shows a message and no data if the filter %s', async (_, changes, message) => {
-  const { bloc, answers, appliedFilter, showMessage } = heatMap()
+  const { bloc, requests, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
-  answers[0]?.resolve(counted(3))
+  requests[0]?.resolve(counted(3))
   await waitForPendingPromises()
   appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, ...changes } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(message)
@@ -151,23 +151,29 @@ test('shows once that shared cameras are left out, each time the heat map is swi
 })
 
 test('restores the filter when the user returns to the map, with the current day instead of the previous one', () => {
-  const left: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
+  const savedState: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
   const open = () => {
-    const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })
+    const noOptions = new BehaviorSubject({ cameras: undefined, groups: undefined })
     const presets = { presets: new BehaviorSubject([]), checkIsOutOfDate: async () => false }
-    const filters = new FilterBloc({ options: nothing }, presets, () => initialForToday())
+    const filters = new FilterBloc({ options: noOptions }, presets, () => initialForToday())
     const cameras = { records: new BehaviorSubject([creek]) } as unknown as LocalCamerasUseCase['cameras']
-    return new HeatMapBloc({ send: () => new Promise(() => {}) }, { cameras }, filters, { showMessage: vi.fn() }, left)
+    return new HeatMapBloc(
+      { send: () => new Promise(() => {}) },
+      { cameras },
+      filters,
+      { showMessage: vi.fn() },
+      savedState,
+    )
   }
   const first = open()
   first.toggle()
   first.filters.applyFilter({ ...initialForToday(), tags: ['Deer'] })
-  expect(left.lastHeatMap).toMatchObject({ tags: ['Deer'], startDate: undefined })
+  expect(savedState.lastHeatMap).toMatchObject({ tags: ['Deer'], startDate: undefined })
   const second = open()
   expect(second.state.value.isOn).toBe(true)
   expect(second.filters.appliedFilter.value.filter).toEqual({ ...initialForToday(), tags: ['Deer'] })
   second.toggle()
-  expect(left.lastHeatMap).toBeUndefined()
+  expect(savedState.lastHeatMap).toBeUndefined()
 })
 
 test('reopens the map where the only camera of the heat map is now, unless it hasn’t moved', () => {

@@ -77,8 +77,8 @@ test('a SIM card that works again has an additional event in the old flow', () =
 
 const shape = { 'IMEI Number': device.imei, 'Device Type': 'Non 360 degree' }
 const kind = { 'IMEI Number': device.imei, 'Device Type': 'non-360 camera' }
-const asNew = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
-const asReplacement = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'Replace Device' }
+const newDeviceFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
+const replacementFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'Replace Device' }
 const replacing: ActivationModel = {
   ...device,
   replaced: { physicalDeviceIdentifier: 'old', model: 608, name: 'Old' },
@@ -94,8 +94,14 @@ const hidden =
     analytics.trackHidden(event, isReactivation)
 
 test.each<[ActivationModel, boolean, TrackCall, string, object]>([
-  [replacing, true, problem('innerError', '_Try Again'), 'Carrier Activation_Failed_Try Again', asReplacement],
-  [replacing, true, problem('innerError', '_Cancel'), 'Carrier Activation_Failed_Cancel', { ...shape, ...asNew }],
+  [replacing, true, problem('innerError', '_Try Again'), 'Carrier Activation_Failed_Try Again', replacementFlow],
+  [
+    replacing,
+    true,
+    problem('innerError', '_Cancel'),
+    'Carrier Activation_Failed_Cancel',
+    { ...shape, ...newDeviceFlow },
+  ],
   [
     replacing,
     true,
@@ -103,7 +109,7 @@ test.each<[ActivationModel, boolean, TrackCall, string, object]>([
     'Device Linked with Another Account_Contact Support_Call',
     { ...shape, 'Flow Type': 'Scan QR' },
   ],
-  [replacing, true, hidden('cameraActivation'), 'Carrier Activation Successful_Hide', { ...shape, ...asNew }],
+  [replacing, true, hidden('cameraActivation'), 'Carrier Activation Successful_Hide', { ...shape, ...newDeviceFlow }],
   [continued, false, hidden('currentStateCheck', true), 'Reactivate_Hide', { Source: 'Device Card' }],
   [
     typed,

@@ -134,8 +134,8 @@ describe('DrawingManager', () => {
   it('undoes the whole drag of a corner as one step', () => {
     const { drawing, count } = start()
     for (const point of [a, b, c]) drawing.addPoint(point)
-    const carry = drawing.startPointDrag(1)
-    for (const lon of [0.8, 0.9, 0.95]) carry({ lon, lat: 0.5 })
+    const movePointTo = drawing.startPointDrag(1)
+    for (const lon of [0.8, 0.9, 0.95]) movePointTo({ lon, lat: 0.5 })
     drawing.undo()
     expect(drawing.state.value.points).toEqual([a, b, c])
     expect(count()).toBe(3)

@@ -48,7 +48,7 @@ describe('well-known text', () => {
     'POINT (1 north)',
     'POLYGON ((1 2, 3 4)',
     'POINT (1 2) x',
-  ])('refuses "%s"', text => expect(() => readWkt(text)).toThrow(/^Invalid/))
+  ])('rejects "%s"', text => expect(() => readWkt(text)).toThrow(/^Invalid/))
 
   it('writes polygons that it can parse again', () => {
     const text = convertPolygonToWkt([square(1, 2.5)])

@@ -8,12 +8,12 @@ import { drawMapObjects } from './draw_map_objects'
 import type { MapObjectEditorState } from './map_object_editor_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
 
-const stand = { lat: 46.09, lon: -89.64 }
-const marker = { markerId: 'Stands_1', latitude: stand.lat, longitude: stand.lon, category: 'Stands_GroundBlind' }
+const place = { lat: 46.09, lon: -89.64 }
+const marker = { markerId: 'Stands_1', latitude: place.lat, longitude: place.lon, category: 'Stands_GroundBlind' }
 const boundary = {
   markerId: 'MapTools_1',
   category: 'MapTools_Area_Boundary',
-  shape: [[-0.05, 0.05].map(off => ({ lat: stand.lat + off, lon: stand.lon }))],
+  shape: [[-0.05, 0.05].map(off => ({ lat: place.lat + off, lon: place.lon }))],
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -22,27 +22,27 @@ afterEach(() => void vi.useRealTimers())
 /** Returns a fake map that only records how it is moved. */
 function openMap(zoom = 13) {
   const moveCamera = vi.fn()
-  const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
-  const viewOf = (places: (typeof stand)[], _: number, bottomPadding: number) => {
+  const cameraState = new BehaviorSubject({ center: place, zoom, bearing: 0 })
+  const moveToShow = (places: (typeof place)[], _: number, bottomPadding: number) => {
     const lats = places.map(({ lat }) => lat)
     const [south, north] = [Math.min(...lats), Math.max(...lats)]
     return {
-      point: { ...stand, lat: (south + north) / 2 },
+      point: { ...place, lat: (south + north) / 2 },
       zoom: Math.min(20, 7 - Math.log2(north - south)),
       bottomPadding,
     }
   }
-  const visit = (_: string, move: object) => moveCamera(move)
+  const moveTemporarily = (_: string, move: object) => moveCamera(move)
   const size = { width: 390, height: 800 }
   const view = {
     size,
     cameraState,
-    moveToShow: viewOf,
-    moveTemporarily: visit,
+    moveToShow,
+    moveTemporarily,
     moveCamera,
     keepView: () => {},
     moveBack: () => false,
-    pointAt: () => stand,
+    pointAt: () => place,
   }
   const work = new BehaviorSubject<MapObjectEditorState>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
@@ -71,12 +71,12 @@ it.each([
   ['a marker, zooming in if it is too small to be seen', 7, { kind: 'marker', object: marker }, 15],
   ['a large area, zooming in from too far away', 7, { kind: 'tool', object: boundary }, 10.32],
   ['a large area as a whole', 13, { kind: 'tool', object: boundary }, 10.32],
-])('shows %s above its sheet', (_, zoom, opened, closer) => {
+])('shows %s above its sheet', (_, zoom, opened, expectedZoom) => {
   const { start, lastMove, disposables } = openMap(zoom)
   start({ ...opened, details: createLoadedState(opened.object) })
   expect(lastMove()).toMatchObject({ bottomPadding: 520 })
-  expect(lastMove().point.lat).toBeCloseTo(stand.lat)
-  expect(lastMove().zoom).toBeCloseTo(closer)
+  expect(lastMove().point.lat).toBeCloseTo(place.lat)
+  expect(lastMove().zoom).toBeCloseTo(expectedZoom)
   disposables.dispose()
 })
 
@@ -86,7 +86,7 @@ it('shows the place of typed coordinates above the form', () => {
   start({ kind: 'markerForm', form, isMoving: false })
   form.change({ lat: '46.09', lon: '-89.64' })
   vi.advanceTimersByTime(500)
-  expect(lastMove()).toMatchObject({ point: stand, bottomPadding: 520 })
+  expect(lastMove()).toMatchObject({ point: place, bottomPadding: 520 })
   // The form has unsaved changes, so the user would be asked before it closes.
   expect(form.hasChanges).toBe(true)
   form.dispose()

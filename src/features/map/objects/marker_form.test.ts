@@ -102,8 +102,8 @@ beforeEach(() => {
   duringSave = () => {}
   onOtherPhone = 'untouched'
   weather = async () => ({ tempF: 41 }) as WeatherCurrentModel
-  let made = 0
-  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} }))
+  let urlCount = 0
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++urlCount}`, revokeObjectURL: () => {} }))
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -207,10 +207,10 @@ describe('MarkerFormBloc', () => {
 })
 
 it('finds out which of the typed coordinates is invalid', () => {
-  const faults = (lat: string, lon: string) => findInvalidCoordinates({ lat, lon })
-  expect(faults('95', '-94.1')).toEqual(['latitude'])
-  expect(faults('', '180')).toEqual(['latitude', 'longitude'])
-  expect(faults('-90', '-180')).toEqual([])
+  const findInvalid = (lat: string, lon: string) => findInvalidCoordinates({ lat, lon })
+  expect(findInvalid('95', '-94.1')).toEqual(['latitude'])
+  expect(findInvalid('', '180')).toEqual(['latitude', 'longitude'])
+  expect(findInvalid('-90', '-180')).toEqual([])
   expect([normalizeDecimalInput(' 34,65'), normalizeDecimalInput('34.6.5'), normalizeDecimalInput('abc')]).toEqual([
     '34.65',
     undefined,
@@ -256,11 +256,12 @@ it('requires a name for a recorded path, but gives a line a default name and the
 it('merges changes to a line that another phone has renamed, and can save a deleted one as a new line', async () => {
   const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
   const savedLine = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapShape
-  const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
-  const update = vi.fn(async (tool: MapShape) => (tool.markerId === 'MapTools_1' ? gone() : tool))
+  const rejectAsNotFound = () =>
+    Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const update = vi.fn(async (tool: MapShape) => (tool.markerId === 'MapTools_1' ? rejectAsNotFound() : tool))
   const create = vi.fn(async (tool: MapShape) => tool)
-  let now: MapShape | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
-  const tools = { create, update, delete: vi.fn(), findNewerVersion: async () => now }
+  let newerVersion: MapShape | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
+  const tools = { create, update, delete: vi.fn(), findNewerVersion: async () => newerVersion }
   const form = new MapShapeFormBloc(tools, savedLine)
   form.change({ story: 'Two posts are loose.' })
   expect(await form.save()).toMatchObject({
@@ -269,7 +270,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
     advancedInfo: { story: 'Two posts are loose.' },
   })
 
-  now = undefined
+  newerVersion = undefined
   const secondForm = new MapShapeFormBloc(tools, savedLine)
   secondForm.change({ story: 'Two posts are loose.' })
   await expect(secondForm.save()).rejects.toBeInstanceOf(MapObjectDeletedElsewhereError)
@@ -280,22 +281,23 @@ it('merges changes to a line that another phone has renamed, and can save a dele
 })
 
 it('shows the changes of another phone before deleting a line, and accepts that it is already deleted', async () => {
-  const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const rejectAsNotFound = () =>
+    Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
   const savedLine = {
     name: 'Fence',
     markerId: 'MapTools_1',
     category: 'MapTools_Line_Fence',
     shape: [[here]],
   } as unknown
-  let now: MapShape | undefined = { ...(savedLine as MapShape), markerId: 'MapTools_2', name: 'North fence' }
-  const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
-  const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => now }
+  let newerVersion: MapShape | undefined = { ...(savedLine as MapShape), markerId: 'MapTools_2', name: 'North fence' }
+  const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? rejectAsNotFound() : undefined))
+  const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => newerVersion }
   const form = new MapShapeFormBloc(tools, savedLine as MapShape)
   await expect(form.delete()).rejects.toBeInstanceOf(MapObjectChangedElsewhereError)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])
 
-  now = undefined
+  newerVersion = undefined
   await new MapShapeFormBloc(tools, savedLine as MapShape).delete()
 })

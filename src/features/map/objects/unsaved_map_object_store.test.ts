@@ -41,10 +41,10 @@ it('restores a marker’s form with all entries and with attempts that may have 
   await expect(form.save()).rejects.toThrow('no answer')
   await new UnsavedMapObjectStore(store).save({ kind: 'marker', ...form.unsaved })
 
-  const kept = await loadStored()
-  if (kept?.kind !== 'marker') throw new Error('no marker was kept')
-  const restored = new MarkerFormBloc(tools, kept.former, kept.source)
-  restored.restore(kept)
+  const stored = await loadStored()
+  if (stored?.kind !== 'marker') throw new Error('no marker was kept')
+  const restored = new MarkerFormBloc(tools, stored.former, stored.source)
+  restored.restore(stored)
   expect([restored.source, restored.draft]).toEqual(['coordinate', form.draft])
   expect(restored.hasChanges).toBe(true)
   await expect(restored.save()).rejects.toThrow('no answer')
@@ -55,8 +55,8 @@ it('restores a marker’s form with all entries and with attempts that may have 
 type Create = (object: { readonly name: string }) => Promise<{ readonly markerId: string }>
 
 async function openWork(create: Create) {
-  const [forget, reload] = [vi.fn(), vi.fn()]
-  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: forget }
+  const [clearWalk, reload] = [vi.fn(), vi.fn()]
+  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: clearWalk }
   const work = new MapObjectEditorBloc(
     { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
     { markers: { create }, tools: { create }, reload } as never,
@@ -66,19 +66,19 @@ async function openWork(create: Create) {
     new UnsavedMapObjectStore(store),
   )
   await work.restored
-  return { work, forget, reload }
+  return { work, clearWalk, reload }
 }
 
 it('stores an object before sending it, and deletes the stored one after saving', async () => {
   const storedAttempts: unknown[] = []
   let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
   const create: Create = async object => {
-    const kept = await loadStored()
-    storedAttempts.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
+    const stored = await loadStored()
+    storedAttempts.push(stored?.kind !== 'drawing' && stored?.attempts.map(({ name }) => name))
     if (refusal) throw refusal
     return { ...object, markerId: 'new' }
   }
-  const { work, forget } = await openWork(create)
+  const { work, clearWalk } = await openWork(create)
   const save = async () => {
     const { value } = work.work
     if (!('form' in value)) throw new Error('no form')
@@ -92,7 +92,7 @@ it('stores an object before sending it, and deletes the stored one after saving'
   expect(await loadStored()).toBeUndefined()
   work.finishDrawing({ ...fence, drawing: 'walk' })
   await save()
-  expect([await loadStored(), forget.mock.calls.length]).toEqual([undefined, 1])
+  expect([await loadStored(), clearWalk.mock.calls.length]).toEqual([undefined, 1])
   expect(storedAttempts).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
   work.dispose()
 })
@@ -117,19 +117,22 @@ it.each([
 )
 
 it('restores unsaved drawings, and deletes finished ones', async () => {
-  const keeper = new UnsavedMapObjectStore(store)
-  const [fail, nothing] = [() => Promise.reject(), async () => undefined]
-  const tools = { create: fail, update: fail, delete: nothing, findNewerVersion: nothing }
+  const unsavedObjects = new UnsavedMapObjectStore(store)
+  const [fail, resolveNothing] = [() => Promise.reject(), async () => undefined]
+  const tools = { create: fail, update: fail, delete: resolveNothing, findNewerVersion: resolveNothing }
   const form = new MapShapeFormBloc(tools, fence)
   form.change({ name: 'Fence', subtype: 'fence' })
-  await keeper.save({ kind: 'tool', ...form.unsaved })
+  await unsavedObjects.save({ kind: 'tool', ...form.unsaved })
   expect(await loadStored()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
-  await keeper.save({ kind: 'tool', ...new MapShapeFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).unsaved })
+  await unsavedObjects.save({
+    kind: 'tool',
+    ...new MapShapeFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).unsaved,
+  })
   expect(await loadStored()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
 
   const drawing = { kind: 'drawing', drawing: 'line', points: fence.shape[0], isClosed: false } as const
-  await keeper.save(drawing)
+  await unsavedObjects.save(drawing)
   expect(await loadStored()).toEqual(drawing)
-  await keeper.save(undefined)
+  await unsavedObjects.save(undefined)
   expect(await loadStored()).toBeUndefined()
 })

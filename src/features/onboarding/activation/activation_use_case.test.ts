@@ -64,10 +64,10 @@ const eventOf = (activation: ActivationUseCase) => activation.state.value.event
 
 test('activates and starts a new camera once, and erases its memory card only with the user’s consent', async () => {
   const { posts, begin } = startCloud()
-  const left = begin()
+  const interrupted = begin()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([eventOf(left), posts.length]).toEqual(['cameraActivation', 1])
-  left.dispose()
+  expect([eventOf(interrupted), posts.length]).toEqual(['cameraActivation', 1])
+  interrupted.dispose()
   // The user resumes the setup from the device card.
   const activation = begin({ activationMode: 'onboardResumeAddToQuarrowCam' })
   await vi.advanceTimersByTimeAsync(60_000)
@@ -81,9 +81,9 @@ test('activates and starts a new camera once, and erases its memory card only wi
   activation.dispose()
   // The user's consent to erase the memory card doesn't apply to another activation, since the camera may have
   // another card by then.
-  const anew = begin()
-  expect(anew.state.value.isPrepared).toBe(false)
-  anew.dispose()
+  const nextActivation = begin()
+  expect(nextActivation.state.value.isPrepared).toBe(false)
+  nextActivation.dispose()
 })
 
 test('never sends new settings if the current ones can’t be read', async () => {
@@ -181,11 +181,16 @@ test('sends the battery type of a feeder even if the server is already waiting f
 })
 
 test('adds the battery type to settings from an earlier attempt', async () => {
-  const left = { status: 'pending', timestampMs: 0, values: new Map([['feedingType', 'corn']]), onTheWay: new Set('') }
+  const earlierSettings = {
+    status: 'pending',
+    timestampMs: 0,
+    values: new Map([['feedingType', 'corn']]),
+    onTheWay: new Set(''),
+  }
   const { posts, settings, begin } = startCloud({
     sim: 'Activated',
     state: 'Idle',
-    settings: left as DeviceSettingsAndAppliedState,
+    settings: earlierSettings as DeviceSettingsAndAppliedState,
   })
   const activation = begin({ model: 527 })
   await vi.advanceTimersByTimeAsync(1000)

@@ -32,13 +32,13 @@ const device = (id: string, more: object = {}) =>
 const setUpAt = '2026-12-02T10:00:00Z'
 
 /** Two cameras, one of which replaces the other, and a server with the record of the replacement. */
-function start({ status = 'Completed', fresh = {} } = {}) {
+function start({ status = 'Completed', newCameraFields = {} } = {}) {
   const cloudState = { status }
   const flags: DeviceReplacementStepResults[] = []
   const failures: AppFailure[] = []
   const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
   cameras.setCached([
-    device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
+    device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...newCameraFields }),
     device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
   ])
   const choices = createInMemoryPreferenceStore()
@@ -60,23 +60,23 @@ function start({ status = 'Completed', fresh = {} } = {}) {
   }
   const isUp = new BehaviorSubject(true)
   // The new camera's factory settings differ from the defaults that the app assumes.
-  const set: Record<string, SettingsModel> = {
+  const settings: Record<string, SettingsModel> = {
     new: { photoBurst: 2, videoLength: 10, timeFormat: 'clock12h' },
     old: { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
   }
-  const setAtMs = { new: Date.parse(setUpAt), old: 0 }
+  const settingsTimeMs = { new: Date.parse(setUpAt), old: 0 }
   const load = async ({ id }: { id: 'new' | 'old' }) => ({
-    settings: set[id],
+    settings: settings[id],
     status: 'applied',
-    timestampMs: setAtMs[id],
+    timestampMs: settingsTimeMs[id],
   })
   /** Simulates a change on the settings page. */
-  const choose = (change: SettingsModel) => {
-    set.new = { ...set.new, ...change }
-    setAtMs.new += 5 * 60_000
+  const changeSettings = (change: SettingsModel) => {
+    settings.new = { ...settings.new, ...change }
+    settingsTimeMs.new += 5 * 60_000
   }
-  const copied = vi.fn<(camera: AppCameraModel, change: SettingsModel) => Promise<unknown>>(async (_, change) => {
-    choose(change)
+  const saveSettings = vi.fn<(camera: AppCameraModel, change: SettingsModel) => Promise<unknown>>(async (_, change) => {
+    changeSettings(change)
     return { refused: [] }
   })
   const save = vi.fn(async (id: string, change: object) => void cameras.change(id, () => change))
@@ -88,7 +88,7 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     .bind(SettingsUseCase, () => ({ load }) as never)
     .bind(
       SettingsChangeQueue,
-      () => ({ save: copied, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
+      () => ({ save: saveSettings, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
     )
     .bind(MulticamUseCase, () => ({}) as never)
     .bind(DeviceDetailsChangeUseCase, () => ({ save }) as never)
@@ -98,19 +98,30 @@ function start({ status = 'Completed', fresh = {} } = {}) {
   home.get(DeviceReplacementDataCopier).begin()
   const dismissed = () => choices.of(dismissedDeviceReplacementNotices).value
   const camera = () => cameras.find('new') as AppCameraModel
-  return { home, cloudState, flags, failures, isUp, choose, copied, save, dismissed, camera }
+  return {
+    home,
+    cloudState,
+    flags,
+    failures,
+    isUp,
+    changeSettings,
+    saveSettings,
+    save,
+    dismissed,
+    camera,
+  }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test.each(['Completed', 'SubscriptionTransferred'])('%s: copies settings and location once each', async status => {
-  const { home, cloudState, flags, copied, save } = start({ status: 'OnboardingCompleted' })
+  const { home, cloudState, flags, saveSettings, save } = start({ status: 'OnboardingCompleted' })
   await vi.advanceTimersByTimeAsync(5000)
   cloudState.status = status
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
-  expect(copied.mock.calls.map(([, change]) => change)).toEqual([
+  expect(saveSettings.mock.calls.map(([, change]) => change)).toEqual([
     { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
   ])
   expect(save.mock.calls).toEqual([
@@ -121,34 +132,34 @@ test.each(['Completed', 'SubscriptionTransferred'])('%s: copies settings and loc
 })
 
 test('keeps what the user has changed on the new camera, and copies the rest', async () => {
-  const { home, cloudState, flags, choose, copied, save } = start({
+  const { home, cloudState, flags, changeSettings, saveSettings, save } = start({
     status: 'OnboardingCompleted',
-    fresh: { lat: 46, lon: -91 },
+    newCameraFields: { lat: 46, lon: -91 },
   })
   await vi.advanceTimersByTimeAsync(5000)
-  choose({ videoLength: 5 })
+  changeSettings({ videoLength: 5 })
   cloudState.status = 'MediaTransferInProgress'
   await vi.advanceTimersByTimeAsync(5000)
-  choose({ timeFormat: 'clock24h' })
+  changeSettings({ timeFormat: 'clock24h' })
   cloudState.status = 'Completed'
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
-  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ photoBurst: 3 }])
+  expect(saveSettings.mock.calls.map(([, change]) => change)).toEqual([{ photoBurst: 3 }])
   expect(save.mock.calls).toEqual([['new', { timezone: 'US/Eastern' }]])
   home.dispose()
 })
 
 test('compares with the default settings if the initial ones weren’t captured in time', async () => {
-  const { home, copied } = start()
+  const { home, saveSettings } = start()
   await vi.advanceTimersByTimeAsync(5000)
-  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ videoLength: 15, timeFormat: 'clock24h' }])
+  expect(saveSettings.mock.calls.map(([, change]) => change)).toEqual([{ videoLength: 15, timeFormat: 'clock24h' }])
   home.dispose()
 })
 
 test('continues copying after a lost connection, and can retry after a refusal', async () => {
-  const { home, flags, copied, camera } = start()
-  copied.mockRejectedValueOnce(new AppFailure('unclear', 'lost'))
-  copied.mockRejectedValueOnce(new AppFailure('refused', 'no'))
+  const { home, flags, saveSettings, camera } = start()
+  saveSettings.mockRejectedValueOnce(new AppFailure('unclear', 'lost'))
+  saveSettings.mockRejectedValueOnce(new AppFailure('refused', 'no'))
   await vi.advanceTimersByTimeAsync(1000)
   expect(flags).toEqual([])
   await vi.advanceTimersByTimeAsync(20_000)
@@ -156,12 +167,12 @@ test('continues copying after a lost connection, and can retry after a refusal',
   const notice = () => home.get(DeviceReplacementProgressStore).noticeOf(camera())
   expect(notice()).toBe('failed')
   await home.get(DeviceReplacementDataCopier).retry('settings', camera())
-  expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
+  expect([notice(), saveSettings.mock.calls.length]).toEqual([undefined, 3])
   home.dispose()
 })
 
 test('sends a dismissal when the server can be reached, and copies nothing afterwards', async () => {
-  const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
+  const { home, flags, failures, isUp, saveSettings, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   failures.push(new AppFailure('outage', 'down', { status: 503 }))
   home.get(DeviceReplacementProgressStore).dismiss(camera())
@@ -171,6 +182,6 @@ test('sends a dismissal when the server can be reached, and copies nothing after
   await vi.advanceTimersByTimeAsync(10_000)
   expect(dismissed()).toMatchObject([{ id: 7, isTold: true }])
   expect(flags).toEqual([{ isSettingsTransferred: true, isLocationTransferred: true }])
-  expect(copied).not.toHaveBeenCalled()
+  expect(saveSettings).not.toHaveBeenCalled()
   home.dispose()
 })

@@ -31,9 +31,9 @@ afterEach(() => {
 it('loads the worker again after a failure, then reads codes', async () => {
   const video = { videoWidth: 1280 } as HTMLVideoElement
   const reader = new QrReader()
-  const unanswered = reader.read(video)
+  const failedRead = reader.read(video)
   FakeWorker.opened[0]?.dispatchEvent(new Event('error'))
-  expect(await unanswered).toBeUndefined()
+  expect(await failedRead).toBeUndefined()
   expect([reader.state.value, await reader.read(video)]).toEqual(['failed', undefined])
 
   await vi.advanceTimersByTimeAsync(3000)

@@ -25,11 +25,11 @@ it('ignores codes while it’s paused, and continues afterwards', async () => {
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = async () => ({}) as ActivationModel
   const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
-  const goOn = bloc.pauseScanning()
+  const resume = bloc.pauseScanning()
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect([bloc.state.value.camera, found.mock.calls.length]).toEqual(['running', 0])
-  goOn()
+  resume()
   await vi.advanceTimersByTimeAsync(100)
   expect(found).toHaveBeenCalled()
   stop()

@@ -15,14 +15,14 @@ import { DeviceSetupBloc } from './device_setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
-interface Circumstances {
+interface SetUpOptions {
   readonly opensMissingSteps?: boolean
   readonly isOrdered?: boolean
   readonly isPaused?: boolean
 }
 
 /** Creates a `DeviceSetupBloc` for a new device, with fake dependencies. */
-function open(more: object, { opensMissingSteps = false, isOrdered = false, isPaused = false }: Circumstances = {}) {
+function open(more: object, { opensMissingSteps = false, isOrdered = false, isPaused = false }: SetUpOptions = {}) {
   const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
   cameras.setCached([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
@@ -46,11 +46,11 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
     .bind(DeviceOnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
   const bloc = new DeviceSetupBloc(type => home.get(type), { cameraId: 'new', opensMissingSteps })
-  const end = () => {
+  const dispose = () => {
     bloc.dispose()
     home.dispose()
   }
-  return { bloc, opened, dialog, showMessage, saveRecord, end }
+  return { bloc, opened, dialog, showMessage, saveRecord, dispose }
 }
 
 test.each([
@@ -58,10 +58,10 @@ test.each([
   ['a device with a location', { lat: 45, lon: -90 }, ['/onboard/subscription']],
   ['a complete device', { lat: 45, lon: -90, hasSubscription: true }, []],
 ] as const)('opens the missing steps for %s', async (_, more, expected) => {
-  const { bloc, opened, end } = open(more, { opensMissingSteps: true })
+  const { bloc, opened, dispose } = open(more, { opensMissingSteps: true })
   await Promise.all([bloc.begin(), bloc.begin()])
   expect(opened).toEqual(expected)
-  end()
+  dispose()
 })
 
 test.each([
@@ -73,20 +73,20 @@ test.each([
   ['a paused plan', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isPaused: true }],
 ])(
   'before the setup of a device with %s is finished, asks only if something is missing',
-  async (_, more, title, circumstances: Circumstances = {}) => {
-    const { bloc, dialog, end } = open(more, circumstances)
+  async (_, more, title, options: SetUpOptions = {}) => {
+    const { bloc, dialog, dispose } = open(more, options)
     expect(await bloc.confirmFinish(['plan', 'place'])).toBe(title === undefined)
     expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
-    end()
+    dispose()
   },
 )
 
 test('keeps a location on the phone if there is no connection', async () => {
-  const { bloc, saveRecord, showMessage, end } = open({})
+  const { bloc, saveRecord, showMessage, dispose } = open({})
   await bloc.setToPhoneLocation()
   expect(saveRecord).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {
     coordinates: { lat: 46, lon: -91 },
   })
   expect(showMessage.mock.lastCall?.[0]).toContain('isn’t sent yet')
-  end()
+  dispose()
 })

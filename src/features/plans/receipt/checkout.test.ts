@@ -7,7 +7,11 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { createCheckoutOperations } from './checkout'
 
-const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 } }
+const promoCode = {
+  code: 'FREE2',
+  startDate: '',
+  benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 },
+}
 const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
 const lost = new AppFailure('unreachable', 'the connection broke')
 
@@ -16,7 +20,7 @@ function codesWhen(failures: { readonly promotions?: AppFailure; readonly valida
     const isPromotions = path.endsWith('events-participation')
     const failure = isPromotions ? failures.promotions : failures.validation
     if (failure) throw failure
-    return isPromotions ? [{ promoCodes: [gift] }] : gift
+    return isPromotions ? [{ promoCodes: [promoCode] }] : promoCode
   })
   const instances = new Map<unknown, unknown>([[CloudProvider, { send }]])
   const get = (key => instances.get(key)) as DependencyGetter
@@ -26,7 +30,7 @@ function codesWhen(failures: { readonly promotions?: AppFailure; readonly valida
 }
 
 it('applies a device’s promo code unless the server refuses it', async () => {
-  expect((await codesWhen({})).planCode).toBe(gift)
+  expect((await codesWhen({})).planCode).toBe(promoCode)
   expect((await codesWhen({ promotions: refused })).planCode).toBeUndefined()
   expect((await codesWhen({ validation: refused })).planCode).toBeUndefined()
 })

@@ -22,7 +22,7 @@ it.each<[PaymentAttemptResult, string | undefined]>([
   [{ refusal: new AppFailure('refused', 'no') }, 'The package of 30 videos wasn’t paid. Nothing was charged.'],
   [{ refusal: new AppFailure('cancelled', 'signed out') }, undefined],
   ['priceChanged', undefined],
-])('reports the result to a user who has left during the payment: %s', async (end, words) => {
+])('reports the result to a user who has left during the payment: %s', async (result, expectedMessage) => {
   const shown: string[] = []
   const feedback = {
     showMessage: (text: string) => shown.push(text),
@@ -37,13 +37,13 @@ it.each<[PaymentAttemptResult, string | undefined]>([
     [PlanAnalytics, { trackReceipt: () => {} }],
   ])
   const state = { value: { packageCount: 1, receipt: { status: 'loading' } } }
-  const bloc = { state, isEditable: true, confirm: async () => end } as unknown as SubscriptionReceiptBloc
+  const bloc = { state, isEditable: true, confirm: async () => result } as unknown as SubscriptionReceiptBloc
   const args = { kind: 'package', camera, itemType: 'odVideo' } as const
   const flow = new ReceiptPageActionHandler((key => instances.get(key)) as DependencyGetter, args, bloc)
   const confirmed = flow.confirm()
   flow.leave()
   await confirmed
-  expect(shown).toEqual(words === undefined ? [] : [words])
+  expect(shown).toEqual(expectedMessage === undefined ? [] : [expectedMessage])
 })
 
 it.each([
@@ -51,11 +51,11 @@ it.each([
   ['card-1', []],
 ])('tracks only a first card as a step of the purchase, card: %s', async (cardId, expected) => {
   const steps: string[] = []
-  const needs: unknown[] = []
+  const purposes: unknown[] = []
   const trackCard = ({ action }: PaymentCardPurpose, _: unknown, step: string) => void steps.push(`${step} ${action}`)
   const instances = new Map<unknown, unknown>([
     [Feedback, { whileLoading: (work: unknown) => work }],
-    [Router, { push: async (_: unknown, { purpose }: AddCardPageArgs) => void needs.push(purpose?.action) }],
+    [Router, { push: async (_: unknown, { purpose }: AddCardPageArgs) => void purposes.push(purpose?.action) }],
     [PlanAnalytics, { trackCard }],
   ])
   const state = { value: { card: cardId && { cardId } } }
@@ -63,5 +63,5 @@ it.each([
   const plan = { id: 1 } as PlanCardModel
   const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'subscribe' } as const
   await new ReceiptPageActionHandler((key => instances.get(key)) as DependencyGetter, args, bloc).changeCard()
-  expect([steps, needs]).toEqual([expected, [cardId ? 'checkCard' : 'subscribe']])
+  expect([steps, purposes]).toEqual([expected, [cardId ? 'checkCard' : 'subscribe']])
 })

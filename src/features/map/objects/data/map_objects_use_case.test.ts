@@ -111,9 +111,9 @@ it('uses the new ID that a change gives an object, even after a lost response', 
   await objects.markers.update(marker('a', 'renamed'))
   expect(objects.markers.list.records.value?.map(({ markerId, name }) => [markerId, name])).toEqual([['b', 'renamed']])
 
-  const twin = marker('c', 'new')
+  const createdMarker = marker('c', 'new')
   respond = ({ path }) =>
-    path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined
+    path.endsWith('filter') ? { markers: [marker('b', 'renamed'), createdMarker], mapTools: [] } : undefined
   const created = await objects.markers.create(marker('', 'new'))
   expect([created.markerId, namesNow()]).toEqual(['c', ['renamed', 'new']])
 
@@ -236,6 +236,6 @@ it('offers three kinds of markers: recent ones first, then the first of the full
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
-  const ofStand = getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value, undefined, ['stands'])
-  expect(ofStand.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
+  const standKinds = getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value, undefined, ['stands'])
+  expect(standKinds.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
 })

@@ -36,12 +36,12 @@ it('accepts a distant position once a second one confirms it, and fills the gap'
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const held = walked(pauseWalkRecording(walked(initialWalkRecording, at(0))), at(40), at(60))
-  const going = resumeWalkRecording(held)
-  expect(northOf(going)).toEqual([0, 60])
-  expect(northOf(resumeWalkRecording(pauseWalkRecording(walked(going, at(70)))))).toEqual([0, 60, 70])
+  const paused = walked(pauseWalkRecording(walked(initialWalkRecording, at(0))), at(40), at(60))
+  const resumed = resumeWalkRecording(paused)
+  expect(northOf(resumed)).toEqual([0, 60])
+  expect(northOf(resumeWalkRecording(pauseWalkRecording(walked(resumed, at(70)))))).toEqual([0, 60, 70])
   expect(
-    northOf(walked(applyPhoneMotionToWalkRecording(applyPhoneMotionToWalkRecording(going, true), false), at(62))),
+    northOf(walked(applyPhoneMotionToWalkRecording(applyPhoneMotionToWalkRecording(resumed, true), false), at(62))),
   ).toEqual([0, 60, 62])
 })
 

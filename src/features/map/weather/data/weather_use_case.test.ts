@@ -55,16 +55,17 @@ const there = { lat: 46.1, lon: -89.6 }
 
 /** A weather service whose responses are sent by `respond`. */
 function setUp() {
-  const requests: { readonly name: string; readonly lat: number; readonly finish: (isFine: boolean) => void }[] = []
+  const requests: { readonly name: string; readonly lat: number; readonly finish: (isSuccessful: boolean) => void }[] =
+    []
   const send = <T>(apiCall: ApiCall<T>) => {
     const { operationName, variables } = apiCall.body as {
       operationName: string
       variables: { latitude: number }
     }
     return new Promise<T>((resolve, reject) => {
-      const end = (isFine: boolean) =>
-        isFine ? resolve({ tempF: variables.latitude, periods: [] } as T) : reject(new Error('no signal'))
-      requests.push({ name: operationName, lat: variables.latitude, finish: end })
+      const finish = (isSuccessful: boolean) =>
+        isSuccessful ? resolve({ tempF: variables.latitude, periods: [] } as T) : reject(new Error('no signal'))
+      requests.push({ name: operationName, lat: variables.latitude, finish })
     })
   }
   const gateway = new BehaviorSubject({ url: 'https://weather.test', key: 'key' })
@@ -72,8 +73,9 @@ function setUp() {
     { send } as Pick<CloudProvider, 'send'>,
     { of: () => gateway } as unknown as Pick<PreferenceStore, 'of'>,
   )
-  const respond = async (lat: number, isFine: boolean) => {
-    for (const each of requests.splice(0).filter(each => each.lat === lat || !requests.push(each))) each.finish(isFine)
+  const respond = async (lat: number, isSuccessful: boolean) => {
+    for (const each of requests.splice(0).filter(each => each.lat === lat || !requests.push(each)))
+      each.finish(isSuccessful)
     await new Promise(resolve => setTimeout(resolve))
   }
   return { weather, requests, respond, weatherOf: (key: string) => weather.weatherByKey.value.get(key) }
