@@ -67,12 +67,7 @@ export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherPro
             />
           </dl>
           {coming.length > 0 && (
-            <ul
-              className={`${styles.moons} ${text.bodySmall}`}
-              aria-label={texts.weatherMoonPhases}
-              // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users scroll the list with arrow keys
-              tabIndex={0}
-            >
+            <ul className={`${styles.moons} ${text.bodySmall}`} aria-label={texts.weatherMoonPhases}>
               {coming.map(({ datetime, sunmoon }) => {
                 const date = getDateFromWeatherTime(datetime)
                 const dayPhase = parseMoonPhase(sunmoon?.moonPhase)
