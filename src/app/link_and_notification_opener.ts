@@ -73,7 +73,7 @@ export class LinkAndNotificationOpener {
     }
     this.incoming.subscribe(({ link, source }) => this.follow(link, source))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
-    this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`No word of a first link: ${error}`))
+    this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`Failed to check for an initial link: ${error}`))
     const changes = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
     combineLatest(changes).subscribe(() => this.#openWhenReady())
   }
@@ -133,7 +133,7 @@ export class LinkAndNotificationOpener {
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
       else home.get(LinkedPageOpener).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
-      this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
+      this.channel.clearDeepLink().catch(error => AppLogger.w(`Failed to clear the link in the native app: ${error}`))
     }
   }
 }

@@ -50,7 +50,7 @@ function report(root: DependencyScope, where: string, error: unknown): void {
   try {
     root.get(SentryErrorTrackingService).capture(error)
   } catch (cause) {
-    AppLogger.w(`Error tracking is out of order: ${cause}`)
+    AppLogger.w(`Failed to report an error: ${cause}`)
   }
 }
 

@@ -41,7 +41,7 @@ export default function AvailablePlansPage({
   argument,
   close,
 }: PageProps<AvailablePlansPageArguments, PlanPurchasePageResult>) {
-  const { camera, action, activeCameraPlan: present } = argument
+  const { camera, action, activeCameraPlan: currentPlan } = argument
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
   const isSettingUp = isPurchaseDuringOnboarding(useRouter())
@@ -49,7 +49,7 @@ export default function AvailablePlansPage({
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)
   const { cards, shown, chosen } = useObservableValue(bloc.state)
-  const hasLiveView = hasLiveViewFeature(present)
+  const hasLiveView = hasLiveViewFeature(currentPlan)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
   const card = chosen[shown]
   // Live view can't be added to a smaller plan that starts later, to a paused plan, or to a bundle.
@@ -58,9 +58,9 @@ export default function AvailablePlansPage({
     !card.plan.bundleInfo &&
     supportsLiveView(camera.model) &&
     action !== 'changeSuspendedPlan'
-  const canAddLiveView = canHaveLiveView && (hasLiveView || isPlanUpgrade(card, present))
+  const canAddLiveView = canHaveLiveView && (hasLiveView || isPlanUpgrade(card, currentPlan))
   const includesLiveView = canAddLiveView && wantsLiveView
-  const isOtherPlan = card && !isCurrentPlan(card, present)
+  const isOtherPlan = card && !isCurrentPlan(card, currentPlan)
   const canContinue = isOtherPlan ? canSelectPlan(card) : canHaveLiveView && includesLiveView !== hasLiveView
 
   const choose = (each: PlanCardModel) => {
@@ -110,7 +110,7 @@ export default function AvailablePlansPage({
       )}
     </div>
   )
-  const renderDetails = () => card && <PlanDetails card={card} camera={camera} present={present} />
+  const renderDetails = () => card && <PlanDetails card={card} camera={camera} currentPlan={currentPlan} />
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
@@ -130,7 +130,7 @@ export default function AvailablePlansPage({
               <PlanSelector
                 cards={cards.data ?? []}
                 chosen={card}
-                present={bloc.currentPlan}
+                currentPlan={bloc.currentPlan}
                 hasAllPeriods={!hasPeriodTabs}
                 onChoose={choose}
               />
@@ -142,8 +142,8 @@ export default function AvailablePlansPage({
             >
               {texts.actionNext}
             </Button>
-            {hasPlanCards && present && !isSettingUp && (
-              <PausePlanOrRemoveDeviceButton camera={camera} plan={present} onDone={() => close('done')} />
+            {hasPlanCards && currentPlan && !isSettingUp && (
+              <PausePlanOrRemoveDeviceButton camera={camera} plan={currentPlan} onDone={() => close('done')} />
             )}
           </>
         )

@@ -30,13 +30,13 @@ import styles from './plan_selection.module.css'
 interface PlanInFullProps {
   readonly card: PlanCardModel
   readonly camera: AppCameraModel
-  readonly present: CameraPlanModel | undefined
+  readonly currentPlan: CameraPlanModel | undefined
 }
 
 /** Details of the plan that is selected in the `PlanSelector`. */
-export function PlanDetails({ card, camera, present }: PlanInFullProps) {
+export function PlanDetails({ card, camera, currentPlan }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
-  const highlight = getPlanCardBadge(card, present, kind === 'camera')
+  const highlight = getPlanCardBadge(card, currentPlan, kind === 'camera')
   const vat = getPlanVatAmount(card)
   const price = displayPrice(card)
   const amount = price === 0 ? texts.free : formatMoney(price, card.currencyCode)
@@ -75,14 +75,14 @@ export function PlanDetails({ card, camera, present }: PlanInFullProps) {
 interface PlanSelectorProps {
   readonly cards: readonly PlanCardModel[]
   readonly chosen: PlanCardModel
-  readonly present: CameraPlanModel | undefined
+  readonly currentPlan: CameraPlanModel | undefined
   /** Shows monthly and annual billing together, as for feeders. */
   readonly hasAllPeriods: boolean
   readonly onChoose: (card: PlanCardModel) => void
 }
 
 /** A horizontal list of plans to select from. */
-export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }: PlanSelectorProps) {
+export function PlanSelector({ cards, chosen, currentPlan, hasAllPeriods, onChoose }: PlanSelectorProps) {
   const row = useRef<HTMLDivElement>(null)
   const { id, duration } = chosen
   // biome-ignore lint/correctness/useExhaustiveDependencies: the newly selected plan may be outside the screen
@@ -113,7 +113,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
               />
               <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>
               <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
-              {isCurrentPlan(card, present) && (
+              {isCurrentPlan(card, currentPlan) && (
                 <span className={`${styles.present} ${text.labelMedium}`}>{texts.presentPlan}</span>
               )}
             </label>
