@@ -6,7 +6,10 @@ import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './im
 /** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
 const openAfterMs = 60_000
 const writeAfterMs = 10_000
-/** Maximum time for clearing the database at sign-out. If another window uses the database, that window clears it. */
+/**
+ * Maximum time for clearing the database at sign-out. If another window uses the database, it's cleared later, when
+ * that window has closed it.
+ */
 const clearWithinMs = 3000
 const ledgerFolder = '.picture-ledger'
 
@@ -29,8 +32,8 @@ export class ImageCacheEvictionPolicy {
   }
 
   /**
-   * Deletes the records of when each image was last used. They contain the URL of every image that the user has seen,
-   * so they have to be deleted together with the user's other data.
+   * Deletes the records of when each image was last used. They contain the URLs of images that the user has seen, so
+   * they have to be deleted together with the user's other data.
    */
   async clear(): Promise<void> {
     this.#unsavedUses.clear()

@@ -38,7 +38,7 @@ async function open(): Promise<Database> {
 
 /**
  * Adds a record for each cached image that has none, for example because a window was closed before it wrote the
- * record. Images without a record would never be deleted.
+ * record. Without a record, an old image would stay in the cache.
  */
 async function matchRecordsToCache(db: Database): Promise<void> {
   const requests = await (await caches.open(pictureCacheName)).keys()

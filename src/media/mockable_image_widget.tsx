@@ -21,7 +21,7 @@ interface MockableImageProps {
   readonly onImageExpired?: () => void
 }
 
-/** Shows an image. Use this for all photos. It fills its container, also while loading. */
+/** Shows an image. It fills its container, also while loading. For more control, use `useNetworkImage`. */
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = useNetworkImage(source, priority, onImageExpired)

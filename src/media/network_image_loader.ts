@@ -16,9 +16,8 @@ const mostAtOnce = 10
 const mostRetries = 3
 
 /**
- * Loads all images of the app, from the cache if possible: up to ten at a time, by priority. An `<img>` element can't
- * send the media token, and can't report why an image failed to load. So this class loads the images, and `<img>` only
- * displays them.
+ * Loads images from the cache or the server, up to ten at a time, by priority. An `<img>` element can't send the media
+ * token, and can't report why an image failed to load. So this class loads the images, and `<img>` only displays them.
  */
 export class NetworkImageLoader {
   static readonly provided = provideWhileAppIsOpen(

@@ -17,9 +17,9 @@ interface ClearStep {
 }
 
 /**
- * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at
- * sign-out and when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed
- * before they are done, all steps run again at the next start.
+ * Deletes a user's data from the phone. Classes that store such data register a step, and all steps run at sign-out and
+ * when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed before they
+ * are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
   static readonly provided = provideWhileAppIsOpen(get => {
@@ -45,8 +45,8 @@ export class ClearCacheUseCase {
   }
 
   /**
-   * Makes the app delete all stored data at its next start, unless `clearAll` has already deleted everything by then.
-   * Wait for this before storing the data, or before starting to delete it: the phone may end the app at any moment.
+   * Makes the app delete the user's data at its next start, unless `clearAll` has already deleted it by then. Wait for
+   * this before storing the data, or before starting to delete it: the phone may end the app at any moment.
    */
   async markDue(why: DueReason = 'user'): Promise<void> {
     await this.marks.write('clear_due', why)
@@ -58,7 +58,7 @@ export class ClearCacheUseCase {
   }
 
   /**
-   * Deletes all stored data. Never rejects: if any part can't be deleted, the app tries again at its next start. Pass
+   * Deletes the user's data. Never rejects: if any part can't be deleted, the app tries again at its next start. Pass
    * `dueAfterwards` if more data will be stored that has to be deleted at the next start.
    */
   async clearAll(dueAfterwards?: DueReason): Promise<void> {

@@ -15,9 +15,10 @@ interface RecordsSchema extends DBSchema {
 }
 
 /**
- * Stores the few records that must not be lost even if the phone ends the app a moment later: pending payments, and
- * marks for data that has to be deleted. (The browser's `localStorage` only reaches the disk up to a minute late.) The
- * records are independent of the signed-in user, and a sign-out doesn't delete them. All windows of the app share them.
+ * Stores the few records that must not be lost even if the phone ends the app a moment later: pending payments, marks
+ * for data that has to be deleted, and whether automatic purchases were switched off. (The browser's `localStorage`
+ * only reaches the disk up to a minute late.) The records are independent of the signed-in user, and a sign-out doesn't
+ * delete them. All windows of the app share them.
  */
 export class DurableStore {
   static readonly provided = provideWhileAppIsOpen(() => new DurableStore())

@@ -31,11 +31,11 @@ const unread = 'unread'
 const notCleared = 'not cleared'
 
 /**
- * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed
- * are deleted when they are read. If the browser can't open the database, reads reject. Writes and deletions never
- * reject, except `clear`: if they fail, for example because the phone's storage is full, the stored records stay as they
- * are. After another window has cleared the database, this window no longer uses it, since it may contain another user's
- * data.
+ * The app's main database on the phone: JSON records, each with a key in a named box (table). Records that can't be
+ * parsed are deleted when they are read. If the browser can't open the database, reads reject. Writes and deletions
+ * never reject, except `clear`: if they fail, for example because the phone's storage is full, the stored records stay
+ * as they are. After another window has cleared the database, this window no longer uses it, since it may contain
+ * another user's data.
  */
 export class KeyValueStore {
   static readonly provided = provideWhileAppIsOpen(get => {
@@ -174,9 +174,9 @@ export class KeyValueStore {
   }
 
   /**
-   * Deletes all records. Windows of the app that are already open can't use the database afterwards, since they may
-   * still show the previous user's data. Rejects if the records can't be deleted. Until another call has deleted them,
-   * the database can't be used then, since the next user must not see them.
+   * Deletes all records. Other open windows of the app can't use the database afterwards, since they may still show the
+   * previous user's data. Rejects if the records can't be deleted. Until another call has deleted them, the database
+   * can't be used then, since the next user must not see them.
    */
   async clear(): Promise<void> {
     const owner = String(Math.random())

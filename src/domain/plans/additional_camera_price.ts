@@ -3,7 +3,7 @@ import { type BasicCameraPlanModel, pricesFor } from '../../models/plans/basic_c
 import { calculatePriceWithVat, monthsByPlanDuration, type PlanCardModel } from '../../models/plans/plan_card'
 import { isSameMoney } from '../../utils/money'
 
-// Some plans cost less for the user's second camera, and for all further ones. Each of these prices is a "tier".
+// Some plans cost less for the user's second camera and later ones. Each of these prices is a "tier".
 
 /**
  * Pairs of plan IDs. A plan may cost less if the user already has other devices on the same plan. For this discount,
@@ -88,7 +88,7 @@ export function getNextCameraPrice(card: PlanCardModel): number | undefined {
   return isSameMoney(next, monthlyPrice(card)) ? undefined : calculatePriceWithVat(next, 1, entry)
 }
 
-/** The lowest monthly price, with VAT, for a camera on this plan. Undefined if all cameras cost the same. */
+/** The lowest monthly price, with VAT, for a camera on this plan. Undefined if the plan has no tiers. */
 export function getLowestCameraPrice({ entry }: PlanCardModel): number | undefined {
   const prices = entry.tiers?.map(({ price }) => price) ?? []
   return prices.length > 0 ? calculatePriceWithVat(Math.min(...prices), 1, entry) : undefined

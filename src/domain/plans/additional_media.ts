@@ -36,8 +36,8 @@ export class AutomaticMediaPurchases {
   }
 
   /**
-   * Call this before buying anything. If the phone ended the app right after the user had switched automatic purchases
-   * off, the preference is on again. This method then switches it off.
+   * Call this before an automatic purchase. If the phone ended the app right after the user had switched automatic
+   * purchases off, the preference is on again. This method then switches it off.
    */
   async check(): Promise<boolean> {
     if (this.isOn.value && (await this.store.read(switchedOff).catch(() => false))) {

@@ -24,8 +24,8 @@ export type LoadableDevicePlan = Loadable<CurrentAndUpcomingPlan>
 const notLoaded: LoadableDevicePlan = { status: 'loading' }
 
 /**
- * The current plans of all devices, shared by all pages. After a change, call `load(id, 'after')`: every page that
- * shows the plan is updated. Plans that are stored on the phone are available immediately.
+ * The current plans of the user's devices, shared by all pages. After a change, call `load(id, 'after')`: every page
+ * that shows the plan is updated. Plans that are stored on the phone are shown until the response arrives.
  */
 export class DevicePlansStore {
   static readonly provided = provideWhileSignedIn(

@@ -43,7 +43,7 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
   if (!transitions || current.subscriptionId === undefined) return []
   const isCurrent = (target: Pick<PlanTransitionModel, 'subscriptionId' | 'duration'>) =>
     target.subscriptionId === current.subscriptionId && target.duration === current.duration
-  // Always includes the current plan: the user can keep it, and compares the others with it.
+  // Include the current plan: the user can keep it, and compares the others with it.
   const targets = transitions.some(isCurrent)
     ? transitions
     : [...transitions, { ...current, subscriptionId: current.subscriptionId }]

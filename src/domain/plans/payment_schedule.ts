@@ -2,7 +2,7 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 import { calculateIncludedVat, displayPrice } from '../../models/plans/plan_card'
 import type { ReceiptData } from './receipt'
 
-// All upcoming charges of a new plan, for the price overview.
+// Upcoming charges of a new plan, for the price overview.
 
 interface ScheduledPayment {
   /** `partialFee` covers the time until the next regular charge. */

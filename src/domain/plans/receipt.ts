@@ -12,7 +12,7 @@ import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_da
 import { isSameMoney } from '../../utils/money'
 import { getBillingPeriodPrice, getPlanLimitResetDate, getPlanRenewalStatus } from './plan_price_and_status'
 
-// Converts the server's price quotes into the price overview that users see before they pay. All amounts include VAT.
+// Converts the server's price quotes into the price overview that users see before they pay. Charges include VAT.
 
 type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
 

@@ -64,8 +64,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
 })
 
 /**
- * Classes that store user data. They are all created at start-up, since each registers itself with `ClearCacheUseCase`
- * when it's created. Otherwise a sign-out wouldn't delete what an earlier session has stored.
+ * Further classes that store user data. They are also created at start-up, since each registers itself with
+ * `ClearCacheUseCase` when it's created. Otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
 const userDataStores: readonly DependencyKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewDebugLogFiles]
 
@@ -248,7 +248,7 @@ export class AuthUseCase {
     await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
   }
 
-  /** Deletes the account on the server, then all data of its user on the phone. */
+  /** Deletes the account on the server, then its user's data on the phone. */
   async deleteAccount(password: string): Promise<void> {
     const { cloud, session, tokens, marks } = this.services
     const email = await tokens.read('email')
@@ -344,7 +344,7 @@ export class AuthUseCase {
   async #clearSession(ranOut: boolean): Promise<void> {
     this.services.errorTracking.userId = undefined
     const { choices, mediaToken, profile, session, tokens } = this.services
-    // A guest leaves nothing on the phone, so their choices aren't kept for the next sign-in.
+    // Delete the choices that other users keep until their next sign-in: a guest's data doesn't stay on the phone.
     if (tokens.isGuest && !ranOut) choices.giveLastingTo(undefined)
     await Promise.all([session.clear({ ranOut }), profile.clear(), mediaToken.clearToken()])
   }

@@ -23,7 +23,7 @@ export class CrossWindowSessionSync {
     void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
-  /** Whether any open window of the app has a signed-in guest. */
+  /** Whether a window is still open in which a guest has signed in. */
   async hasGuest(): Promise<boolean> {
     const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
     return held.some(({ name }) => name === guestLock)

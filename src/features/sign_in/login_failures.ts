@@ -10,7 +10,7 @@ export const loginFailureMessagesAndEvents = {
   noAnswer: ['Login_Failed', texts.loginNoAnswer],
 } as const
 
-/** Returns the cause of a failed sign-in. Any error other than an `AuthError` means that the server didn't respond. */
+/** Returns the cause of a failed sign-in. Errors other than an `AuthError` count as a missing response. */
 export function getLoginFailureCause(error: unknown): keyof typeof loginFailureMessagesAndEvents {
   if (!(error instanceof AuthError)) return 'noAnswer'
   return error.reason in loginFailureMessagesAndEvents
