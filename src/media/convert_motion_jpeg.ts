@@ -40,27 +40,27 @@ function toBlob({ format, target: { buffer } }: VideoFile): Blob {
 
 /** Converts a parsed Motion JPEG video into a format that this browser can encode, and therefore also play. */
 export async function convertMotionJpegVideo(
-  film: ParsedMotionJpegVideo,
+  video: ParsedMotionJpegVideo,
   onProgress: (done: number) => void,
   signal: AbortSignal,
 ): Promise<Blob> {
   const { codec, file } = await startFile()
-  const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
-  file.addVideoTrack(pictures)
-  const addSound = film.sound && (await addSoundTrack(file, film.sound))
+  const imageSource = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
+  file.addVideoTrack(imageSource)
+  const addSound = video.sound && (await addSoundTrack(file, video.sound))
   // Video encoders need an even width and height.
-  const [width, height] = [film.width - (film.width % 2), film.height - (film.height % 2)]
-  const duration = 1 / film.picturesPerSecond
-  let shown = 0
+  const [width, height] = [video.width - (video.width % 2), video.height - (video.height % 2)]
+  const duration = 1 / video.picturesPerSecond
+  let imageCount = 0
   try {
     await file.start()
-    for (const [at, part] of film.parts.entries()) {
+    for (const [index, part] of video.parts.entries()) {
       signal.throwIfAborted()
       if ('sound' in part) {
         await addSound?.(part.sound)
         continue
       }
-      const timestamp = shown++ * duration
+      const timestamp = imageCount++ * duration
       // An empty image repeats the previous one.
       if (part.picture.length === 0) continue
       const jpeg = new Blob([part.picture], { type: 'image/jpeg' })
@@ -68,10 +68,10 @@ export async function convertMotionJpegVideo(
       const bitmap = await createImageBitmap(jpeg, 0, 0, width, height).catch(() => undefined)
       if (!bitmap) continue
       const sample = new VideoSample(bitmap, { timestamp, duration })
-      await pictures.add(sample)
+      await imageSource.add(sample)
       sample.close()
       bitmap.close()
-      onProgress((at + 1) / film.parts.length)
+      onProgress((index + 1) / video.parts.length)
     }
     await file.finalize()
     return toBlob(file)
@@ -86,19 +86,25 @@ async function addSoundTrack(
   file: VideoFile,
   { channels: numberOfChannels, samplesPerSecond: sampleRate, format }: AudioFormat,
 ): Promise<((bytes: Uint8Array<ArrayBuffer>) => Promise<void>) | undefined> {
-  const known = file.format.getSupportedAudioCodecs().filter(codec => codec === 'aac' || codec === 'opus')
-  const codec = await getFirstEncodableAudioCodec(known, { numberOfChannels, sampleRate })
+  const candidates = file.format.getSupportedAudioCodecs().filter(codec => codec === 'aac' || codec === 'opus')
+  const codec = await getFirstEncodableAudioCodec(candidates, { numberOfChannels, sampleRate })
   if (!codec) return undefined
   const source = new AudioSampleSource({ codec, quality: QUALITY_HIGH })
   file.addAudioTrack(source)
   const sampleBytes = numberOfChannels * (format === 'u8' ? 1 : 2)
-  let heard = 0
+  let addedSampleCount = 0
   return async bytes => {
     const count = Math.floor(bytes.length / sampleBytes)
     if (count === 0) return
     const data = bytes.slice(0, count * sampleBytes)
-    const sample = new AudioSample({ data, format, numberOfChannels, sampleRate, timestamp: heard / sampleRate })
-    heard += count
+    const sample = new AudioSample({
+      data,
+      format,
+      numberOfChannels,
+      sampleRate,
+      timestamp: addedSampleCount / sampleRate,
+    })
+    addedSampleCount += count
     await source.add(sample)
     sample.close()
   }

@@ -10,10 +10,10 @@ export async function convertToPlayableVideo(
   onProgress: (done: number) => void,
   signal: AbortSignal,
 ): Promise<Blob> {
-  const film = parseMotionJpegVideo(new Uint8Array(await video.arrayBuffer()))
-  if (!film) return video
+  const parsedVideo = parseMotionJpegVideo(new Uint8Array(await video.arrayBuffer()))
+  if (!parsedVideo) return video
   const { convertMotionJpegVideo } = await import('./convert_motion_jpeg').catch(cause => {
     throw new AppFailure('unreachable', 'The converter didn’t come', { cause })
   })
-  return convertMotionJpegVideo(film, onProgress, signal)
+  return convertMotionJpegVideo(parsedVideo, onProgress, signal)
 }

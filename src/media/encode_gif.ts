@@ -7,8 +7,8 @@ const mostWidthPx = 800
 export async function encodeGif(frames: readonly Blob[], canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
   const encoder = GIFEncoder()
   canvas.width = 0
-  const brush = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null
-  if (!brush) throw new Error('No canvas')
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null
+  if (!context) throw new Error('No canvas')
   for (const frame of frames) {
     const picture = await createImageBitmap(frame)
     if (canvas.width === 0) {
@@ -17,9 +17,9 @@ export async function encodeGif(frames: readonly Blob[], canvas: HTMLCanvasEleme
       canvas.height = Math.round(picture.height * scale)
     }
     const { width, height } = canvas
-    brush.drawImage(picture, 0, 0, width, height)
+    context.drawImage(picture, 0, 0, width, height)
     picture.close()
-    const { data } = brush.getImageData(0, 0, width, height)
+    const { data } = context.getImageData(0, 0, width, height)
     const palette = quantize(data, 256)
     encoder.writeFrame(applyPalette(data, palette), width, height, { palette, delay: frameMs })
   }

@@ -7,9 +7,9 @@ export interface GifWorkerResponse {
 }
 
 addEventListener('message', ({ data }: MessageEvent<readonly Blob[]>) => {
-  const answer = (message: GifWorkerResponse) => postMessage(message)
+  const respond = (message: GifWorkerResponse) => postMessage(message)
   encodeGif(data, new OffscreenCanvas(0, 0)).then(
-    gif => answer({ gif }),
-    error => answer({ error: String(error) }),
+    gif => respond({ gif }),
+    error => respond({ error: String(error) }),
   )
 })

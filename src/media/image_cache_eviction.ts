@@ -11,10 +11,10 @@ const writeAfterMs = 10_000
  * that window has closed it.
  */
 const clearWithinMs = 3000
-const ledgerFolder = '.picture-ledger'
+const databaseFolder = '.picture-ledger'
 
 /** Returns the browser's private file system, which contains the database. Undefined in private windows of Safari. */
-const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
+const openPrivateFileSystem = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory().catch(() => undefined)
 
 /** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
@@ -44,14 +44,14 @@ export class ImageCacheEvictionPolicy {
       this.#post({ kind: 'clear' })
       return waitForResultOrTimeout(cleared, clearWithinMs)
     }
-    const root = await findFolders()
+    const root = await openPrivateFileSystem()
     // Ignore the error if the folder doesn't exist: it's only created when the database is first opened.
-    await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
+    await root?.removeEntry(databaseFolder, { recursive: true }).catch(() => {})
   }
 
   async #write(): Promise<void> {
     if (!this.#worker) await waitForFastConnection()
-    const canStore = this.#worker || (await findFolders())
+    const canStore = this.#worker || (await openPrivateFileSystem())
     this.#timer = undefined
     if (canStore && this.#unsavedUses.size > 0) this.#post({ kind: 'used', pictures: [...this.#unsavedUses] })
     this.#unsavedUses.clear()

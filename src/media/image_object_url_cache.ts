@@ -48,19 +48,19 @@ export class ImageObjectUrlCache {
     const existing = this.attach(key)
     if (existing) return existing
     const url = await this.addresses.make(picture)
-    const other = this.attach(key)
-    if (other) this.addresses.drop(url)
+    const addedMeanwhile = this.attach(key)
+    if (addedMeanwhile) this.addresses.drop(url)
     else this.#shown.set(key, { url, bytes: picture.size, users: 1 })
-    return other ?? url
+    return addedMeanwhile ?? url
   }
 
   release(key: string): void {
-    const known = this.#shown.get(key)
-    if (!known) return
-    known.users--
-    if (known.users > 0) return
+    const entry = this.#shown.get(key)
+    if (!entry) return
+    entry.users--
+    if (entry.users > 0) return
     this.#unused.add(key)
-    this.#unusedBytes += known.bytes
+    this.#unusedBytes += entry.bytes
     for (const oldest of this.#unused) {
       if (this.#unusedBytes <= mostUnusedBytes) break
       this.#drop(oldest)
@@ -78,10 +78,10 @@ export class ImageObjectUrlCache {
   }
 
   #drop(key: string): void {
-    const known = this.#shown.get(key)
-    if (!known) return
-    this.addresses.drop(known.url)
+    const entry = this.#shown.get(key)
+    if (!entry) return
+    this.addresses.drop(entry.url)
     this.#shown.delete(key)
-    if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
+    if (this.#unused.delete(key)) this.#unusedBytes -= entry.bytes
   }
 }

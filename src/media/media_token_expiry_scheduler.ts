@@ -15,7 +15,7 @@ export class MediaTokenExpiryScheduler {
     get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(AppLifeCycle)),
   )
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   #timer: ReturnType<typeof setTimeout> | undefined
   #isAwake = false
 
@@ -30,16 +30,16 @@ export class MediaTokenExpiryScheduler {
       this.#isAwake = lifeCycle.state.value === 'resumed'
       if (this.#isAwake) void this.#schedule()
     }
-    this.#opened.add(lifeCycle.state.subscribe(update))
-    this.#opened.add(gatekeeper.told.pipe(skip(1)).subscribe(update))
-    this.#opened.add(() => {
+    this.#disposables.add(lifeCycle.state.subscribe(update))
+    this.#disposables.add(gatekeeper.told.pipe(skip(1)).subscribe(update))
+    this.#disposables.add(() => {
       this.#isAwake = false
       this.#cancel()
     })
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   async #schedule(): Promise<void> {

@@ -22,7 +22,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-const answerWith = (livesMs: number) =>
+const respondWith = (livesMs: number) =>
   send.mockImplementation(async () => ({
     accessToken: `t${send.mock.calls.length}`,
     expiredUnixTime: Date.now() + livesMs,
@@ -35,7 +35,7 @@ function startScheduler(state = new BehaviorSubject<AppLifeCycleState>('resumed'
 }
 
 it('sends one request for all callers, and no other for five seconds', async () => {
-  answerWith(3_600_000)
+  respondWith(3_600_000)
   await Promise.all(Array.from({ length: 10 }, () => token.refresh({ force: true })))
   await token.refresh({ force: true })
   expect(send).toHaveBeenCalledOnce()
@@ -47,7 +47,7 @@ it('sends one request for all callers, and no other for five seconds', async () 
 })
 
 it('keeps the old token when the server fails, and retries later', async () => {
-  answerWith(700_000)
+  respondWith(700_000)
   const scheduler = startScheduler()
   await vi.advanceTimersByTimeAsync(0)
   send.mockRejectedValue(new Error('down'))
@@ -59,7 +59,7 @@ it('keeps the old token when the server fails, and retries later', async () => {
 })
 
 it('doesn’t renew short-lived tokens in quick succession', async () => {
-  answerWith(300_000)
+  respondWith(300_000)
   const scheduler = startScheduler()
   await vi.advanceTimersByTimeAsync(119_000)
   expect(send).toHaveBeenCalledTimes(1)
@@ -67,7 +67,7 @@ it('doesn’t renew short-lived tokens in quick succession', async () => {
 })
 
 it('renews nothing while the app is in the background', async () => {
-  answerWith(700_000)
+  respondWith(700_000)
   const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const scheduler = startScheduler(state)
   await vi.advanceTimersByTimeAsync(0)
@@ -81,16 +81,16 @@ it('renews nothing while the app is in the background', async () => {
 })
 
 it('ignores a response for the previous user, and doesn’t make the next one wait for it', async () => {
-  let answer: (value: object) => void = () => {}
-  send.mockReturnValue(new Promise(resolve => (answer = resolve)))
+  let respond: (value: object) => void = () => {}
+  send.mockReturnValue(new Promise(resolve => (respond = resolve)))
   const refresh = token.refresh()
   await vi.advanceTimersByTimeAsync(0)
   await token.clearToken()
-  answerWith(3_600_000)
+  respondWith(3_600_000)
   await token.refresh()
   expect(token.current).toBe('t2')
   await token.clearToken()
-  answer({ accessToken: 'last user’s', expiredUnixTime: Date.now() + 3_600_000 })
+  respond({ accessToken: 'last user’s', expiredUnixTime: Date.now() + 3_600_000 })
   await refresh
   expect([token.current, texts.size]).toEqual([undefined, 0])
 })
@@ -101,14 +101,14 @@ it.each([
   ['a guest', undefined, undefined],
 ])('stores the token of %s only if it may be restored at the next start', async (_, session, stored) => {
   if (session) texts.set(refreshTokenStorageKey, session)
-  answerWith(3_600_000)
+  respondWith(3_600_000)
   await token.refresh()
   expect([token.current, texts.get(mediaTokenStorageKey)]).toEqual(['t1', stored])
 })
 
 it('stores nothing when the user signs out while the token is being stored', async () => {
   texts.set(refreshTokenStorageKey, 'refresh')
-  answerWith(3_600_000)
+  respondWith(3_600_000)
   vi.spyOn(store, 'read').mockImplementation(async key => {
     if (key === refreshTokenStorageKey) await token.clearToken()
     return texts.get(key)

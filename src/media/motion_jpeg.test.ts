@@ -24,7 +24,7 @@ const sound = (tag: number) =>
   )
 const jpeg = [0xff, 0xd8, 7]
 
-function film(tag: number, ...parts: number[][]): Uint8Array<ArrayBuffer> {
+function createVideo(tag: number, ...parts: number[][]): Uint8Array<ArrayBuffer> {
   const streams = list('LIST', 'hdrl', chunk('avih', Array(56).fill(0)), pictures, sound(tag))
   return new Uint8Array(list('RIFF', 'AVI ', streams, list('LIST', 'movi', ...parts)))
 }
@@ -36,16 +36,16 @@ it('reads the images and the sound of a video, even if the file is incomplete', 
     chunk('00dc', []),
     list('LIST', 'rec ', chunk('00dc', jpeg)),
   ]
-  const read = parseMotionJpegVideo(film(1, ...whole, chunk('00dc', [0xff, 0xd8], 5000)))
+  const read = parseMotionJpegVideo(createVideo(1, ...whole, chunk('00dc', [0xff, 0xd8], 5000)))
   expect(read).toMatchObject({ width: 640, height: 360, picturesPerSecond: 15 })
   expect(read?.sound).toMatchObject({ channels: 1, samplesPerSecond: 8000, format: 's16' })
   expect(read?.parts.map(part => ('sound' in part ? 'sound' : part.picture.length))).toEqual([3, 'sound', 0, 3, 2])
 })
 
 it('omits sound in an unknown format, and rejects other files', () => {
-  const packed = 17
-  const read = parseMotionJpegVideo(film(packed, chunk('00dc', jpeg), chunk('01wb', [1, 2])))
+  const compressed = 17
+  const read = parseMotionJpegVideo(createVideo(compressed, chunk('00dc', jpeg), chunk('01wb', [1, 2])))
   expect([read?.sound, read?.parts.length]).toEqual([undefined, 1])
-  expect(parseMotionJpegVideo(film(1, chunk('00dc', text('H264'))))).toBeUndefined()
+  expect(parseMotionJpegVideo(createVideo(1, chunk('00dc', text('H264'))))).toBeUndefined()
   expect(parseMotionJpegVideo(new Uint8Array(text('....ftypmp42....')))).toBeUndefined()
 })

@@ -9,7 +9,7 @@ export interface AudioFormat {
 }
 
 /** A part of the video file: an image or a piece of sound. */
-type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
+type VideoPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
 export interface ParsedMotionJpegVideo {
   readonly width: number
@@ -17,7 +17,7 @@ export interface ParsedMotionJpegVideo {
   readonly picturesPerSecond: number
   /** Undefined if the video has no sound, or if the sound's format isn't supported. */
   readonly sound: AudioFormat | undefined
-  readonly parts: readonly FilmPart[]
+  readonly parts: readonly VideoPart[]
 }
 
 interface Chunk {
@@ -54,7 +54,7 @@ export function parseMotionJpegVideo(bytes: Uint8Array<ArrayBuffer>): ParsedMoti
   let kind = 0
   let pictures: { number: number; perSecond: number; width: number; height: number } | undefined
   let sound: (AudioFormat & { number: number }) | undefined
-  const parts: FilmPart[] = []
+  const parts: VideoPart[] = []
   for (const { name, at, end } of chunksOf(file)) {
     if (name === 'strh' && end - at >= 28) {
       stream++
@@ -90,9 +90,9 @@ const [riff, avi, vids, auds] = ['RIFF', 'AVI ', 'vids', 'auds'].map(name =>
  * silent.
  */
 function soundOf(file: DataView, at: number, number: number): (AudioFormat & { number: number }) | undefined {
-  const plain = 1
+  const uncompressed = 1
   const bits = file.getUint16(at + 14, true)
-  if (file.getUint16(at, true) !== plain || (bits !== 8 && bits !== 16)) return undefined
+  if (file.getUint16(at, true) !== uncompressed || (bits !== 8 && bits !== 16)) return undefined
   return {
     number,
     channels: file.getUint16(at + 2, true),

@@ -4,19 +4,19 @@ import { AppConfig } from '../kernel/app_config'
 import { NetworkImageLoader } from './network_image_loader'
 import type { RequestPriority } from './request_priority'
 
-const kept = new Map<string, Blob>()
+const cachedImages = new Map<string, Blob>()
 const cache = {
-  read: async (key: string) => kept.get(key),
-  write: async (key: string, picture: Blob) => void kept.set(key, picture),
+  read: async (key: string) => cachedImages.get(key),
+  write: async (key: string, picture: Blob) => void cachedImages.set(key, picture),
 }
 const token = { current: 'old' as string | undefined, refresh: vi.fn() }
-const asked: { url: string; authorization: string | null; answer: (status: number) => void }[] = []
+const requests: { url: string; authorization: string | null; answer: (status: number) => void }[] = []
 let loader: NetworkImageLoader
 
 beforeEach(() => {
   vi.useFakeTimers()
-  kept.clear()
-  asked.length = 0
+  cachedImages.clear()
+  requests.length = 0
   token.current = 'old'
   token.refresh.mockReset().mockImplementation(async () => {
     await Promise.resolve()
@@ -29,7 +29,7 @@ beforeEach(() => {
     const authorization = new Headers(init?.headers).get('authorization')
     return new Promise<Response>(resolve => {
       const answer = (status: number) => resolve(new Response(status === 200 ? 'picture' : '', { status }))
-      asked.push({ url, authorization, answer })
+      requests.push({ url, authorization, answer })
     })
   })
 })
@@ -49,36 +49,36 @@ const load = (
 it('doesn’t cache the page of a captive portal as an image', async () => {
   vi.stubGlobal('fetch', async () => new Response('\n<!DOCTYPE html><title>Welcome to our lodge</title>'))
   await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
-  expect(kept.size).toBe(0)
+  expect(cachedImages.size).toBe(0)
 })
 
 it('runs ten requests at once, then those with the highest priority', async () => {
   for (let index = 0; index < 10; index++) void load(`first${index}`)
-  const notWanted = new AbortController()
-  const dropped = load('dropped', 'panoramicPage', 0, notWanted.signal)
+  const abortController = new AbortController()
+  const dropped = load('dropped', 'panoramicPage', 0, abortController.signal)
   void load('third', 'home', -3)
   void load('second', 'home', -1)
   void load('last', 'prefetch')
   void load('next', 'mediaDetails', -5)
-  notWanted.abort()
+  abortController.abort()
   await expect(dropped).rejects.toMatchObject({ kind: 'cancelled' })
   await settle()
-  expect(asked).toHaveLength(10)
+  expect(requests).toHaveLength(10)
   for (let index = 0; index < 4; index++) {
-    asked[index]?.answer(200)
+    requests[index]?.answer(200)
     await settle()
   }
-  expect(asked.slice(10).map(({ url }) => url.split('/').at(-1))).toEqual(['next', 'second', 'third', 'last'])
+  expect(requests.slice(10).map(({ url }) => url.split('/').at(-1))).toEqual(['next', 'second', 'third', 'last'])
 })
 
 it('renews the token for refused requests, and repeats them', async () => {
   const pictures = Promise.all([load('a'), load('b'), load('c')])
   await settle()
-  for (const { answer } of [...asked]) answer(403)
+  for (const { answer } of [...requests]) answer(403)
   await settle()
   expect(token.refresh).toHaveBeenCalled()
-  expect(asked.slice(3).map(({ authorization }) => authorization)).toEqual(Array(3).fill('Bearer new'))
-  for (const { answer } of asked.slice(3)) answer(200)
+  expect(requests.slice(3).map(({ authorization }) => authorization)).toEqual(Array(3).fill('Bearer new'))
+  for (const { answer } of requests.slice(3)) answer(200)
   expect(await pictures).toHaveLength(3)
 })
 
@@ -88,22 +88,22 @@ it('sends the token only to the media host', async () => {
   void loader.load(other.replace(':4402', ''), { group: 'home', order: 0 }, signal)
   void load('a')
   await settle()
-  expect(asked.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old'])
+  expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old'])
 })
 
 it('retries a failed request after increasing delays, and caches the image', async () => {
   const picture = load('a.jpg?signature=1')
   await settle()
-  asked[0]?.answer(500)
+  requests[0]?.answer(500)
   await vi.advanceTimersByTimeAsync(2000)
-  asked[1]?.answer(500)
+  requests[1]?.answer(500)
   await vi.advanceTimersByTimeAsync(1900)
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
   await vi.advanceTimersByTimeAsync(1200)
-  asked[2]?.answer(200)
+  requests[2]?.answer(200)
   expect(await (await picture).text()).toBe('picture')
   await load('a.jpg?signature=2')
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
 })
 
 it('doesn’t retry without a connection', async () => {

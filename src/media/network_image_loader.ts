@@ -37,12 +37,12 @@ export class NetworkImageLoader {
 
   /** Loads an image. Aborting cancels a waiting request. A download in progress continues and is cached. */
   async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
-    const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
-    if (kept) return kept
+    const cached = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
+    if (cached) return cached
     if (signal.aborted) throw canceledImageRequestError
     const { owner } = this.cache
     // While a failed download waits for its next attempt, other downloads can run.
-    return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
+    return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchAndCache(url, owner)))
   }
 
   /** Downloads a photo or video for the user to save or share. Can be aborted at any time. */
@@ -55,7 +55,7 @@ export class NetworkImageLoader {
     return this.cache.delete(cacheKey(url))
   }
 
-  async #fetchToKeep(url: string, owner: object): Promise<Blob> {
+  async #fetchAndCache(url: string, owner: object): Promise<Blob> {
     const picture = await this.#fetch(url)
     void this.cache.write(cacheKey(url), picture, owner)
     return picture
@@ -80,14 +80,14 @@ export class NetworkImageLoader {
   async #fetch(url: string, signal?: AbortSignal): Promise<Blob> {
     const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(url)
     if (needsToken && !this.token.current) await this.token.refresh()
-    const used = this.token.current
+    const sentToken = this.token.current
     try {
-      return await this.#request(url, needsToken ? used : undefined, signal)
+      return await this.#request(url, needsToken ? sentToken : undefined, signal)
     } catch (error) {
       const { status } = AppFailure.from(error)
       if (!needsToken || (status !== 401 && status !== 403)) throw error
       // If several images are refused at once, the token is renewed only once.
-      if (used === this.token.current) await this.token.refresh({ force: true })
+      if (sentToken === this.token.current) await this.token.refresh({ force: true })
       return this.#request(url, this.token.current, signal)
     }
   }
@@ -109,12 +109,12 @@ async function readPicture(response: Response): Promise<Blob> {
   }
   const picture = await response.blob()
   if (picture.size === 0) throw new AppFailure('unreadable', 'A picture is an empty file')
-  if (await isPage(picture)) throw new AppFailure('unreachable', 'Something else came in place of a picture')
+  if (await isLoginPage(picture)) throw new AppFailure('unreachable', 'Something else came in place of a picture')
   return picture
 }
 
 /** Whether the response is the login page of a guest network (captive portal) instead of an image. */
-async function isPage(picture: Blob): Promise<boolean> {
+async function isLoginPage(picture: Blob): Promise<boolean> {
   if (picture.type.startsWith('image/')) return false
   const start = await picture.slice(0, 64).text()
   return /^\s*[<{]/.test(start)

@@ -2,7 +2,7 @@ import { reportError } from '../kernel/error_reporting'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObjectUrlRequest, ObjectUrlResponse } from './object_url_creator.worker'
 
-interface Waiting {
+interface PendingUrl {
   readonly picture: Blob
   readonly resolve: (url: string) => void
 }
@@ -14,7 +14,7 @@ interface Waiting {
 export class ObjectUrlCreator {
   static readonly provided = provideWhileAppIsOpen(() => new ObjectUrlCreator())
 
-  readonly #waiting = new Map<number, Waiting>()
+  readonly #pending = new Map<number, PendingUrl>()
   #worker: Worker | undefined
   #isBroken = false
   #lastId = 0
@@ -23,7 +23,7 @@ export class ObjectUrlCreator {
     if (this.#isBroken) return Promise.resolve(URL.createObjectURL(picture))
     const id = ++this.#lastId
     return new Promise(resolve => {
-      this.#waiting.set(id, { picture, resolve })
+      this.#pending.set(id, { picture, resolve })
       this.#post({ kind: 'make', id, picture })
     })
   }
@@ -41,18 +41,18 @@ export class ObjectUrlCreator {
   #start(): Worker {
     const worker = new Worker(new URL('./object_url_creator.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data: { id, url } }: MessageEvent<ObjectUrlResponse>) => {
-      this.#waiting.get(id)?.resolve(url)
-      this.#waiting.delete(id)
+      this.#pending.get(id)?.resolve(url)
+      this.#pending.delete(id)
     })
-    worker.addEventListener('error', event => this.#doItHere(event.message))
+    worker.addEventListener('error', event => this.#continueWithoutWorker(event.message))
     return worker
   }
 
   /** Fallback if the worker's code couldn't be loaded: creates the URLs in this thread. */
-  #doItHere(error: string): void {
+  #continueWithoutWorker(error: string): void {
     reportError('addresses of pictures', error)
     this.#isBroken = true
-    for (const { picture, resolve } of this.#waiting.values()) resolve(URL.createObjectURL(picture))
-    this.#waiting.clear()
+    for (const { picture, resolve } of this.#pending.values()) resolve(URL.createObjectURL(picture))
+    this.#pending.clear()
   }
 }

@@ -11,6 +11,6 @@ export interface ObjectUrlResponse {
 
 self.addEventListener('message', ({ data }: MessageEvent<ObjectUrlRequest>) => {
   if (data.kind === 'drop') return URL.revokeObjectURL(data.url)
-  const answer: ObjectUrlResponse = { id: data.id, url: URL.createObjectURL(data.picture) }
-  self.postMessage(answer)
+  const response: ObjectUrlResponse = { id: data.id, url: URL.createObjectURL(data.picture) }
+  self.postMessage(response)
 })

@@ -11,7 +11,7 @@ const token = {
   }),
 }
 const gatekeeper = new Gatekeeper()
-const asked: (readonly [url: string, authorization: string | null])[] = []
+const requests: (readonly [url: string, authorization: string | null])[] = []
 const { signal } = new AbortController()
 let source: PlayableVideoUrlProvider
 
@@ -19,12 +19,12 @@ const useShortLinks = (isOn: boolean) => gatekeeper.install(new Map([['cloudfron
 
 beforeEach(() => {
   token.current = 'old'
-  asked.length = 0
+  requests.length = 0
   // Simulates a web view without service workers.
   vi.stubGlobal('navigator', {})
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const authorization = new Headers(init?.headers).get('authorization')
-    asked.push([url, authorization])
+    requests.push([url, authorization])
     return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
   })
   source = new PlayableVideoUrlProvider(token as never, gatekeeper, new ServiceWorkerRegistrar())
@@ -36,14 +36,14 @@ it('returns signed URLs unchanged, and detects when they have expired', async ()
   const signed = `${AppConfig.mediaHost}/a.mp4?Signature=x`
   expect(await source.open(signed, signal)).toBe(signed)
   expect(await source.isExpired(signed)).toBe(true)
-  expect(asked).toEqual([[signed, null]])
+  expect(requests).toEqual([[signed, null]])
 })
 
 it('loads a whole video if there is no service worker, and renews a refused token', async () => {
   useShortLinks(true)
   expect(await source.open('media/a.mp4', signal)).toMatch(/^blob:/)
   const address = `${AppConfig.mediaHost}/media/a.mp4`
-  expect(asked).toEqual([
+  expect(requests).toEqual([
     [address, 'Bearer old'],
     [address, 'Bearer new'],
   ])
@@ -53,5 +53,5 @@ it('sends the token only to the media host', async () => {
   useShortLinks(true)
   const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`
   expect(await source.open(elsewhere, signal)).toBe(elsewhere)
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
 })

@@ -13,7 +13,7 @@ import { MediaTokenUseCase } from './media_token_use_case'
  * Message in which the service worker asks for the token that it needs to load a video. `source` is the video's URL.
  * If the server has rejected the previous token, `refused` is that token.
  */
-interface TokenQuestion {
+interface TokenRequest {
   readonly source: string
   readonly refused?: string
 }
@@ -34,7 +34,7 @@ export class PlayableVideoUrlProvider {
       ),
   )
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   #worker: Promise<boolean> | undefined
 
   constructor(
@@ -45,12 +45,12 @@ export class PlayableVideoUrlProvider {
   ) {}
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /** Returns a URL that is valid until the signal aborts. */
   async open(url: string, signal: AbortSignal): Promise<string> {
-    const source = this.#fullAddress(url)
+    const source = this.#toFullUrl(url)
     if (!this.#needsToken(source)) return source
     this.#worker ??= this.#startWorker()
     if (await this.#worker) return `/video?${new URLSearchParams({ source })}`
@@ -59,10 +59,10 @@ export class PlayableVideoUrlProvider {
 
   /** Sends a request to find out whether the URL has expired, since `<video>` doesn't report why it failed. */
   async isExpired(url: string): Promise<boolean> {
-    const source = this.#fullAddress(url)
+    const source = this.#toFullUrl(url)
     if (!source.startsWith('http') || this.#needsToken(source)) return false
     try {
-      return isExpiredUrlStatusCode((await this.#touch(source)).status)
+      return isExpiredUrlStatusCode((await this.#requestFirstByte(source)).status)
     } catch {
       return false
     }
@@ -70,16 +70,18 @@ export class PlayableVideoUrlProvider {
 
   /** Whether the file can be downloaded. If it can, but doesn't play, the browser doesn't support its format. */
   async isThere(url: string): Promise<boolean> {
-    const source = this.#fullAddress(url)
+    const source = this.#toFullUrl(url)
     if (!source.startsWith('http')) return false
     try {
-      return (await this.#touch(source, this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined)).ok
+      return (
+        await this.#requestFirstByte(source, this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined)
+      ).ok
     } catch {
       return false
     }
   }
 
-  #fullAddress(url: string): string {
+  #toFullUrl(url: string): string {
     return toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), url)
   }
 
@@ -90,17 +92,17 @@ export class PlayableVideoUrlProvider {
   async #startWorker(): Promise<boolean> {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
-    const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
+    const respond = ({ data, ports: [port] }: MessageEvent<TokenRequest>) => {
       // If the worker asks for a token, its message contains a port for the response. Ignore all other messages.
       if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
     }
-    serviceWorker.addEventListener('message', answer)
-    this.#opened.add(() => serviceWorker.removeEventListener('message', answer))
+    serviceWorker.addEventListener('message', respond)
+    this.#disposables.add(() => serviceWorker.removeEventListener('message', respond))
     serviceWorker.startMessages()
     return this.worker.start()
   }
 
-  async #tokenFor({ source, refused }: TokenQuestion): Promise<string | undefined> {
+  async #tokenFor({ source, refused }: TokenRequest): Promise<string | undefined> {
     if (!isMediaHostUrl(source)) return undefined
     if (refused !== undefined && refused === this.token.current) await this.token.refresh({ force: true })
     else if (!this.token.current) await this.token.refresh()
@@ -108,7 +110,7 @@ export class PlayableVideoUrlProvider {
   }
 
   async #loadWhole(source: string, signal: AbortSignal): Promise<string> {
-    const read = async (answer: Response) => (answer.ok ? answer.blob() : answer.status)
+    const read = async (response: Response) => (response.ok ? response.blob() : response.status)
     const load = (token: string | undefined) => this.#fetch(source, { authorization: `Bearer ${token}` }, read, signal)
     let video = await load(await this.#tokenFor({ source }))
     if (video === 401 || video === 403) {
@@ -124,15 +126,15 @@ export class PlayableVideoUrlProvider {
   }
 
   /** Requests a single byte, to check the host's response without loading the file. */
-  #touch(source: string, token?: string): Promise<Response> {
+  #requestFirstByte(source: string, token?: string): Promise<Response> {
     const headers = { range: 'bytes=0-0', ...(token && { authorization: `Bearer ${token}` }) }
-    return this.#fetch(source, headers, async answer => answer)
+    return this.#fetch(source, headers, async response => response)
   }
 
   #fetch<T>(
     source: string,
     headers: Record<string, string>,
-    read: (answer: Response) => Promise<T>,
+    read: (response: Response) => Promise<T>,
     signal?: AbortSignal,
   ): Promise<T> {
     return fetchWithIdleTimeout(source, { headers }, read, {

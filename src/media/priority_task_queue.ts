@@ -1,7 +1,7 @@
 import { AppFailure } from '../kernel/failure'
 import { compareRequestPriorities, type RequestPriority } from './request_priority'
 
-interface Waiting {
+interface WaitingTask {
   readonly priority: RequestPriority
   readonly start: () => Promise<unknown>
 }
@@ -14,7 +14,7 @@ export const canceledImageRequestError = new AppFailure('cancelled', 'A picture 
 
 /** Queue that runs a limited number of tasks at once, by priority. */
 export class PriorityTaskQueue {
-  readonly #waiting: Waiting[] = []
+  readonly #waiting: WaitingTask[] = []
   #active = 0
 
   constructor(private readonly mostAtOnce: number) {}
@@ -28,12 +28,12 @@ export class PriorityTaskQueue {
         return done
       }
       const request = { priority, start }
-      const place = this.#waiting.findIndex(other => compareRequestPriorities(priority, other.priority) < 0)
-      this.#waiting.splice(place < 0 ? this.#waiting.length : place, 0, request)
+      const position = this.#waiting.findIndex(other => compareRequestPriorities(priority, other.priority) < 0)
+      this.#waiting.splice(position < 0 ? this.#waiting.length : position, 0, request)
       signal.addEventListener('abort', () => {
-        const at = this.#waiting.indexOf(request)
-        if (at < 0) return
-        this.#waiting.splice(at, 1)
+        const index = this.#waiting.indexOf(request)
+        if (index < 0) return
+        this.#waiting.splice(index, 1)
         reject(canceledImageRequestError)
       })
       this.#startNext()
@@ -45,10 +45,10 @@ export class PriorityTaskQueue {
     const next = this.#waiting.shift()
     if (!next) return
     this.#active++
-    const end = () => {
+    const onEnd = () => {
       this.#active--
       this.#startNext()
     }
-    next.start().then(end, end)
+    next.start().then(onEnd, onEnd)
   }
 }

@@ -14,16 +14,16 @@ export async function resizePhotoAndRemoveMetadata(photo: File): Promise<File> {
     const canvas = document.createElement('canvas')
     canvas.width = Math.round(image.naturalWidth * scale)
     canvas.height = Math.round(image.naturalHeight * scale)
-    const drawing = canvas.getContext('2d')
-    if (!drawing) throw new Error('The browser gives no canvas')
+    const context = canvas.getContext('2d')
+    if (!context) throw new Error('The browser gives no canvas')
     // Start with a white background. Otherwise transparent areas would become black.
-    drawing.fillStyle = '#fff'
-    drawing.fillRect(0, 0, canvas.width, canvas.height)
-    drawing.imageSmoothingQuality = 'high'
-    drawing.drawImage(image, 0, 0, canvas.width, canvas.height)
-    const drawn = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', quality))
-    if (!drawn) throw new Error('The photo can’t be written')
-    return new File([drawn], photo.name.replace(/(\.\w+)?$/, '.jpg'), { type: drawn.type })
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(image, 0, 0, canvas.width, canvas.height)
+    const jpeg = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', quality))
+    if (!jpeg) throw new Error('The photo can’t be written')
+    return new File([jpeg], photo.name.replace(/(\.\w+)?$/, '.jpg'), { type: jpeg.type })
   } finally {
     URL.revokeObjectURL(image.src)
   }

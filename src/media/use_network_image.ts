@@ -38,13 +38,13 @@ export function useNetworkImage(
   const connectivity = useDependency(ConnectivityUseCase)
   const [picture, setPicture] = useState(loading)
   const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
-  const tellExpired = useEffectEvent(() => onImageExpired?.())
+  const reportExpired = useEffectEvent(() => onImageExpired?.())
 
   // A layout effect, so that a cached image is there before the first paint and doesn't flicker.
   useLayoutEffect(() => {
     if (!source.startsWith('http')) {
-      const own = { status: 'shown', url: source, isFresh: false, onBroken: () => setPicture(failed) } as const
-      setPicture(source ? { retries: 0, ...own } : failed)
+      const bundledImage = { status: 'shown', url: source, isFresh: false, onBroken: () => setPicture(failed) } as const
+      setPicture(source ? { retries: 0, ...bundledImage } : failed)
       return
     }
     const key = cacheKey(source)
@@ -73,13 +73,13 @@ export function useNetworkImage(
         if (abort.signal.aborted) return
         const { kind, status } = AppFailure.from(error)
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
-        if (isExpiredUrlStatusCode(status)) tellExpired()
-        const isLineDead = kind === 'unreachable' || kind === 'timedOut'
-        if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
+        if (isExpiredUrlStatusCode(status)) reportExpired()
+        const isConnectionLost = kind === 'unreachable' || kind === 'timedOut'
+        if (isConnectionLost && (!connectivity.isOnline || retry === mostRetries)) {
           // Retry when the phone comes back online. Skip the current value: if only the image host is unreachable,
           // the phone counts as online, and this would retry endlessly.
-          const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
-          opened.add(isBack.subscribe(() => void load(0)))
+          const reconnected = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
+          opened.add(reconnected.subscribe(() => void load(0)))
         } else if (retry < mostRetries) wait(retry)
       }
     }
@@ -88,8 +88,8 @@ export function useNetworkImage(
       opened.add(() => clearTimeout(timer))
     }
 
-    const known = urls.attach(key)
-    if (known) show(known, 0, false)
+    const existingUrl = urls.attach(key)
+    if (existingUrl) show(existingUrl, 0, false)
     else {
       setPicture(loading)
       void load(0)

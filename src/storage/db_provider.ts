@@ -35,13 +35,13 @@ export abstract class OrderedListDbProvider<T extends object> extends DbProvider
 
   async getAll(): Promise<T[]> {
     const records = await this.store.getAll(this.box)
-    records.sort((a, b) => placeOf(a) - placeOf(b))
+    records.sort((a, b) => positionOf(a) - positionOf(b))
     return records.flatMap(record => this.read(record) ?? [])
   }
 
   replaceAll(models: readonly T[]): Promise<boolean> {
     const records = models.map(
-      (model, place) => [this.keyOf(model), { ...this.toJson(model), _sortId: place }] as const,
+      (model, position) => [this.keyOf(model), { ...this.toJson(model), _sortId: position }] as const,
     )
     return this.store.replaceAll(this.box, Object.fromEntries(records))
   }
@@ -73,7 +73,8 @@ export abstract class OrderedListDbProvider<T extends object> extends DbProvider
   }
 }
 
-const placeOf = (record: JsonObject | undefined): number => (typeof record?._sortId === 'number' ? record._sortId : -1)
+const positionOf = (record: JsonObject | undefined): number =>
+  typeof record?._sortId === 'number' ? record._sortId : -1
 
 function differences(previous: JsonObject, current: JsonObject): JsonObject {
   const keys = new Set([...Object.keys(previous), ...Object.keys(current)])

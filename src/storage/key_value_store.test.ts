@@ -50,34 +50,34 @@ it('deletes invalid records, and keeps the others', async () => {
 it('emits the current record and its changes', async () => {
   const seen: unknown[] = []
   const watching = store.watch('a', 'x').subscribe(record => seen.push(record?.n))
-  const told = (...all: unknown[]) => vi.waitFor(() => expect(seen).toEqual(all))
-  await told(undefined)
+  const expectSeen = (...all: unknown[]) => vi.waitFor(() => expect(seen).toEqual(all))
+  await expectSeen(undefined)
   await store.put('a', 'x', { n: 1 })
-  await told(undefined, 1)
+  await expectSeen(undefined, 1)
   await store.delete('a', 'x')
-  await told(undefined, 1, undefined)
+  await expectSeen(undefined, 1, undefined)
   await store.put('a', 'x', { n: 2 })
-  await told(undefined, 1, undefined, 2)
+  await expectSeen(undefined, 1, undefined, 2)
   await store.clear()
-  await told(undefined, 1, undefined, 2, undefined)
+  await expectSeen(undefined, 1, undefined, 2, undefined)
   watching.unsubscribe()
 })
 
 it('applies simultaneous changes to the latest stored record', async () => {
   await store.put('a', 'x', { n: 1 })
-  const add = { x: (former: JsonObject | undefined) => ({ n: Number(former?.n) + 1 }) }
+  const add = { x: (current: JsonObject | undefined) => ({ n: Number(current?.n) + 1 }) }
   await Promise.all([store.change('a', add), new KeyValueStore().change('a', add)])
   await store.change('a', { x: () => undefined, missing: () => undefined })
   expect(await store.getAll('a')).toEqual([{ n: 3 }])
 })
 
 it('prevents a window of the previous user from reading or writing the next user’s data', async () => {
-  const formerWindow = new KeyValueStore()
-  await formerWindow.put('a', 'x', { of: 'first user' })
+  const previousWindow = new KeyValueStore()
+  await previousWindow.put('a', 'x', { of: 'first user' })
   await store.clear()
   await store.put('a', 'y', { of: 'next user' })
-  expect(await formerWindow.put('a', 'x', { of: 'first user' })).toBe(false)
-  expect(await formerWindow.getAll('a')).toEqual([])
+  expect(await previousWindow.put('a', 'x', { of: 'first user' })).toBe(false)
+  expect(await previousWindow.getAll('a')).toEqual([])
   expect(await new KeyValueStore().getAll('a')).toEqual([{ of: 'next user' }])
 })
 

@@ -51,10 +51,10 @@ export class KeyValueStore {
   readonly #changes = new Subject<{ box?: string; key?: string }>()
   readonly #connect = reuseDatabaseConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
-  readonly #ahead = new Map<string, Promise<readonly Entry[] | undefined>>()
+  readonly #prefetched = new Map<string, Promise<readonly Entry[] | undefined>>()
 
   constructor() {
-    this.#changes.subscribe(({ box }) => (box === undefined ? this.#ahead.clear() : this.#ahead.delete(box)))
+    this.#changes.subscribe(({ box }) => (box === undefined ? this.#prefetched.clear() : this.#prefetched.delete(box)))
   }
 
   /**
@@ -63,15 +63,15 @@ export class KeyValueStore {
    */
   readAhead(box: string): void {
     const entries = this.#readBox(box)
-    this.#ahead.set(box, entries)
+    this.#prefetched.set(box, entries)
     // `getAll` reports the error. This only prevents an "unhandled rejection".
     entries.catch(() => {})
   }
 
   async getAll(box: string): Promise<JsonObject[]> {
-    const ahead = this.#ahead.get(box)
-    this.#ahead.delete(box)
-    const entries = await (ahead ?? this.#readBox(box))
+    const prefetched = this.#prefetched.get(box)
+    this.#prefetched.delete(box)
+    const entries = await (prefetched ?? this.#readBox(box))
     const records: JsonObject[] = []
     const unreadable: string[] = []
     for (const entry of entries ?? []) {
@@ -124,19 +124,19 @@ export class KeyValueStore {
    */
   async change(
     box: string,
-    changes: Readonly<Record<string, (former: JsonObject | undefined) => JsonObject | undefined>>,
+    changes: Readonly<Record<string, (current: JsonObject | undefined) => JsonObject | undefined>>,
   ): Promise<boolean> {
     const keys = Object.keys(changes)
     if (keys.length === 0) return true
     const isWritten = await this.#write(async store => {
       const byKey = store.index('box_key')
-      const places = await Promise.all(keys.map(key => byKey.getKey([box, key])))
-      const stored = await Promise.all(places.map(place => (place === undefined ? undefined : store.get(place))))
+      const ids = await Promise.all(keys.map(key => byKey.getKey([box, key])))
+      const stored = await Promise.all(ids.map(id => (id === undefined ? undefined : store.get(id))))
       await Promise.all(
         keys.map((key, at) => {
-          const former = stored[at]
-          const value = changes[key]?.(former && decode(former.valueJson))
-          return value && store.put({ box, key, valueJson: JSON.stringify(value) }, places[at])
+          const entry = stored[at]
+          const value = changes[key]?.(entry && decode(entry.valueJson))
+          return value && store.put({ box, key, valueJson: JSON.stringify(value) }, ids[at])
         }),
       )
     })
@@ -148,8 +148,8 @@ export class KeyValueStore {
   async replaceAll(box: string, values: Readonly<Record<string, JsonObject>>): Promise<boolean> {
     const entries = Object.entries(values).map(([key, value]) => ({ box, key, valueJson: JSON.stringify(value) }))
     const isWritten = await this.#write(async store => {
-      const former = await store.index('box').getAllKeys(box)
-      await Promise.all([...former.map(place => store.delete(place)), ...entries.map(entry => store.put(entry))])
+      const previousIds = await store.index('box').getAllKeys(box)
+      await Promise.all([...previousIds.map(id => store.delete(id)), ...entries.map(entry => store.put(entry))])
     })
     this.#changes.next({ box })
     return isWritten
@@ -160,13 +160,13 @@ export class KeyValueStore {
   }
 
   async deleteKeys(box: string, keys: readonly string[]): Promise<void> {
-    const wanted = keys.filter(key => key !== '')
-    if (wanted.length === 0) return
+    const validKeys = keys.filter(key => key !== '')
+    if (validKeys.length === 0) return
     await this.#write(async store => {
-      const places = await Promise.all(wanted.map(key => store.index('box_key').getKey([box, key])))
-      await Promise.all(places.map(place => place !== undefined && store.delete(place)))
+      const ids = await Promise.all(validKeys.map(key => store.index('box_key').getKey([box, key])))
+      await Promise.all(ids.map(id => id !== undefined && store.delete(id)))
     })
-    for (const key of wanted) this.#changes.next({ box, key })
+    for (const key of validKeys) this.#changes.next({ box, key })
   }
 
   async clearBox(box: string): Promise<void> {
@@ -198,7 +198,7 @@ export class KeyValueStore {
 
   async #read<T>(work: (store: Entries<'readonly'>) => Promise<T>): Promise<T | undefined> {
     const { store } = (await this.#connect()).transaction('entries')
-    return (await this.#isMine(store)) ? work(store) : undefined
+    return (await this.#isStillOwner(store)) ? work(store) : undefined
   }
 
   /** Resolves to false if nothing was written or deleted. */
@@ -208,7 +208,7 @@ export class KeyValueStore {
   ): Promise<boolean> {
     try {
       const transaction = (await this.#connect()).transaction('entries', 'readwrite')
-      if (whose === 'mine' && !(await this.#isMine(transaction.store))) {
+      if (whose === 'mine' && !(await this.#isStillOwner(transaction.store))) {
         AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
         return false
       }
@@ -220,7 +220,7 @@ export class KeyValueStore {
     }
   }
 
-  async #isMine(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<boolean> {
+  async #isStillOwner(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<boolean> {
     return (await ownerOf(store)) === this.#owner
   }
 

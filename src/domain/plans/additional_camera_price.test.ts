@@ -17,7 +17,7 @@ const price = (duration: number, amount: number, more = {}) => ({
 })
 const basic = (id: number, prices: object[], more = {}) =>
   BasicCameraPlanModel.parse({ id, name: `${id}`, displayName: `${id}`, prices, ...more })
-const on = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
+const subscribedTo = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
   CameraPlanModel.parse({
     basicPlan: plan,
     finalPrice: 8,
@@ -27,8 +27,11 @@ const on = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
 it('counts devices on both IDs of the same plan for its price tier', () => {
   const tiered = basic(1, [price(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
   const other = basic(11, [price(12, 8)])
-  const all = [on(other, 12, { subscriptionUnixDatetime: 1 }), on(other, 12, { subscriptionUnixDatetime: 2 })]
-  const own = on(tiered, 12, { subscriptionUnixDatetime: 3 })
+  const all = [
+    subscribedTo(other, 12, { subscriptionUnixDatetime: 1 }),
+    subscribedTo(other, 12, { subscriptionUnixDatetime: 2 }),
+  ]
+  const own = subscribedTo(tiered, 12, { subscriptionUnixDatetime: 3 })
   expect(cameraTierFor(tiered, 12, 'SCOUT', [...all, own], own)).toBe(3)
   expect(cameraTierFor(other, 12, 'SCOUT', all)).toBeUndefined()
 })

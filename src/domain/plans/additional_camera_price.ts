@@ -54,11 +54,11 @@ interface PriceTier {
 
 /** Merges neighboring tiers that cost the same. */
 export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTier[] {
-  const place = tierPlace(card)
+  const position = getTierPosition(card)
   const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
   return starts.map(({ cameraTier: first, price }, at) => {
     const next = starts[at + 1]?.cameraTier
-    const applies = place !== undefined && place >= first && (next === undefined || place < next)
+    const applies = position !== undefined && position >= first && (next === undefined || position < next)
     return { first, last: next && next - 1, price: calculatePriceWithVat(price, 1, card.entry), applies }
   })
 }
@@ -69,8 +69,8 @@ export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTie
  */
 export function getCameraCountForDiscount(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
-  const full = sortedTiers(card)[0]?.price ?? price
-  return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
+  const firstCameraPrice = sortedTiers(card)[0]?.price ?? price
+  return price < firstCameraPrice && !isSameMoney(price, firstCameraPrice) ? getTierPosition(card) : undefined
 }
 
 /**
@@ -118,12 +118,12 @@ const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number 
  * user's other devices have changed their plans meanwhile, the device's price may not match `cameraTier` anymore.
  * Then the position is derived from the price.
  */
-function tierPlace(card: PlanCardModel): number | undefined {
+function getTierPosition(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
   const price = monthlyPrice(card)
-  const { cameraTier: counted = 0 } = card
+  const { cameraTier: expectedPosition = 0 } = card
   if (price <= 0) return undefined
-  const expected = tiers.findLast(({ cameraTier }) => cameraTier <= counted)
-  if (expected && isSameMoney(expected.price, price)) return counted
+  const expected = tiers.findLast(({ cameraTier }) => cameraTier <= expectedPosition)
+  if (expected && isSameMoney(expected.price, price)) return expectedPosition
   return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
 }

@@ -11,7 +11,7 @@ const price = (duration: number, amount: number, more = {}) => ({
 })
 const basic = (id: number, prices: object[], more = {}) =>
   BasicCameraPlanModel.parse({ id, name: `${id}`, displayName: `${id}`, prices, ...more })
-const on = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
+const subscribedTo = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
   CameraPlanModel.parse({
     basicPlan: plan,
     finalPrice: 8,
@@ -26,20 +26,20 @@ const currentPlan = basic(4, [price(1, 8, { transitions })])
 const catalogue = [currentPlan, basic(5, [price(1, 5)]), basic(6, [price(12, 10)])]
 
 it('offers the current plan and those that it can be changed to', () => {
-  const plan = on(currentPlan, 1)
+  const plan = subscribedTo(currentPlan, 1)
   const cards = getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: plan, all: [] })
   expect(cards.map(({ id }) => id).sort()).toEqual([4, 5, 6])
   expect(getPreselectedPlan(cards, plan)).toMatchObject({ id: 4, currentPrice: 8 })
   expect(cards.filter(card => isPlanUpgrade(card, plan)).map(({ id }) => id)).toEqual([6])
   expect(
-    getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: on(basic(9, [price(1, 1)]), 1), all: [] }),
+    getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: subscribedTo(basic(9, [price(1, 1)]), 1), all: [] }),
   ).toEqual([])
 })
 
 it('doesn’t call another billing period of the same plan smaller', () => {
-  expect(hasSmallerPlan(on(currentPlan, 1))).toBe(true)
+  expect(hasSmallerPlan(subscribedTo(currentPlan, 1))).toBe(true)
   const yearly = { subscriptionId: 4, duration: 1, transition: 'Downgrade' }
-  expect(hasSmallerPlan(on(basic(4, [price(12, 8, { transitions: [yearly] })]), 12))).toBe(false)
+  expect(hasSmallerPlan(subscribedTo(basic(4, [price(12, 8, { transitions: [yearly] })]), 12))).toBe(false)
 })
 
 it('offers all plans to a device without one', () => {

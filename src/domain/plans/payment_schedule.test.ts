@@ -81,13 +81,13 @@ it.each([
 ])('schedules the charges of added live view whose minutes are reset in %i days', (daysTillLimitReset, expected) => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 12) })
   const feature = { featureId: 2, name: 'LiveView', price: 5 }
-  const present = CameraPlanModel.parse({
+  const currentPlan = CameraPlanModel.parse({
     finalPrice: 8,
     basicPlan: { id: 1, name: 'A', displayName: 'A', features: [feature] },
     cameraPlan: { duration: 1, status: 'Active', daysTillLimitReset, expirationDate: Date.UTC(2026, 1, 4) },
   })
-  const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2026, 1, 15) }
-  const price = SubscriptionPaymentSummaryModel.parse({ immediatelyPaymentAmount: 5, details: [bought] })
-  expect(itemsOf('monthly', createPlanReceiptWithAddedLiveView(price, present, 'SCOUT'), true)).toEqual(expected)
+  const liveViewDetail = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2026, 1, 15) }
+  const price = SubscriptionPaymentSummaryModel.parse({ immediatelyPaymentAmount: 5, details: [liveViewDetail] })
+  expect(itemsOf('monthly', createPlanReceiptWithAddedLiveView(price, currentPlan, 'SCOUT'), true)).toEqual(expected)
   vi.useRealTimers()
 })

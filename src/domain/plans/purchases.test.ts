@@ -12,9 +12,9 @@ import { inferPurchaseOutcomeFromPlan, type PendingPurchase, type PurchaseOrder 
 import { PurchaseProcessor } from './purchases'
 
 const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
-const on = (basicSubscriptionId: number, more = {}) =>
+const subscribedTo = (basicSubscriptionId: number, more = {}) =>
   CameraPlanModel.parse({ cameraPlan: { id: 1, status: 'Active', basicSubscriptionId, duration: 1 }, ...more })
-const withLiveView = on(1, {
+const withLiveView = subscribedTo(1, {
   basicPlan: { id: 1, name: 'A', displayName: 'A', features: [{ featureId: 2, name: 'LiveView', price: 5 }] },
   featureExtensionSubscription: [2],
 })
@@ -22,13 +22,13 @@ const lost = new AppFailure('unreachable', 'the line broke')
 
 function setUp(store = new InMemoryDurableStore(), preferences = new InMemorySynchronousStorage(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
-  const loadPlan = vi.fn(async () => on(1))
+  const loadPlan = vi.fn(async () => subscribedTo(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
   const payments = new PendingPaymentStore(store, createInMemoryPreferenceStore(preferences), Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
-  return { send, present: loadPlan, purchases, pay, store }
+  return { send, loadPlan, purchases, pay, store }
 }
 
 /** The preferences of a phone on which an earlier version of the app has sent a purchase. */
@@ -55,9 +55,9 @@ it.each([
   ['a gateway error', new AppFailure('outage', 'a page', { status: 502 })],
   ['a timeout', new AppFailure('timedOut', 'nothing came')],
 ])('checks the plan instead of paying again after %s', async (_, failure) => {
-  const { send, present, pay } = setUp()
+  const { send, loadPlan, pay } = setUp()
   send.mockRejectedValueOnce(failure)
-  present.mockRejectedValueOnce(lost).mockResolvedValueOnce(on(1)).mockResolvedValueOnce(on(3))
+  loadPlan.mockRejectedValueOnce(lost).mockResolvedValueOnce(subscribedTo(1)).mockResolvedValueOnce(subscribedTo(3))
   const paid = pay()
   await vi.advanceTimersByTimeAsync(10_000)
   await expect(paid).resolves.toMatchObject({ outcome: 'paid' })
@@ -84,7 +84,7 @@ it('remembers a pending purchase after a restart', async () => {
 
   const next = setUp(store)
   await expect(next.pay()).resolves.toEqual({ outcome: 'otherPayment' })
-  next.present.mockResolvedValue(on(3))
+  next.loadPlan.mockResolvedValue(subscribedTo(3))
   const [open] = await next.purchases.load()
   expect(open && (await next.purchases.waitForOutcome(open))).toMatchObject({ outcome: 'paid' })
   expect(next.purchases.pending.value).toEqual([])
@@ -106,16 +106,16 @@ it('reports a purchase from days ago as untraceable', async () => {
   // Days later, a higher number of videos doesn't prove the purchase: more may have been bought from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
   const later = setUp(undefined, preferencesWith(packages))
-  later.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
+  later.loadPlan.mockResolvedValue(subscribedTo(1, { additionalTransmissions: 60 }))
   const laterOutcome = later.purchases.waitForOutcome(packages)
   await vi.advanceTimersByTimeAsync(130_000)
   expect(await laterOutcome).toMatchObject({ outcome: 'untraceable' })
 })
 
 it('stops checking the plan of a device that was removed', async () => {
-  const { send, present, pay, purchases } = setUp()
+  const { send, loadPlan, pay, purchases } = setUp()
   send.mockRejectedValueOnce(lost)
-  present.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
+  loadPlan.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
   await expect(pay()).resolves.toMatchObject({ outcome: 'untraceable' })
   expect(purchases.pending.value).toEqual([])
 })
@@ -129,22 +129,28 @@ it('reports a refusal immediately, and accepts an empty response as success', as
   await expect(pay()).resolves.toMatchObject({ outcome: 'paid' })
 })
 
-const arranged = { endsLiveView: 2, laterCode: 'LATER10' }
+const followUps = { endsLiveView: 2, laterCode: 'LATER10' }
 const refusal = (code: string) => new AppFailure('refused', 'no', { status: 400, code })
-const giveUp = expect.objectContaining({ method: 'DELETE', path: expect.stringContaining('feature-subscriptions/2') })
-const takeBack = expect.objectContaining({ method: 'POST', path: expect.stringContaining('feature-subscriptions/2') })
-const redeem = expect.objectContaining({ path: expect.stringContaining('promo-codes'), body: ['LATER10'] })
+const removeLiveView = expect.objectContaining({
+  method: 'DELETE',
+  path: expect.stringContaining('feature-subscriptions/2'),
+})
+const restoreLiveView = expect.objectContaining({
+  method: 'POST',
+  path: expect.stringContaining('feature-subscriptions/2'),
+})
+const redeemCode = expect.objectContaining({ path: expect.stringContaining('promo-codes'), body: ['LATER10'] })
 
 it.each([
-  ['refused', refusal('PaymentError'), [giveUp, expect.anything(), takeBack]],
-  ['notPaid', lost, [giveUp, expect.anything(), takeBack]],
-  ['paid', undefined, [giveUp, expect.anything(), redeem]],
+  ['refused', refusal('PaymentError'), [removeLiveView, expect.anything(), restoreLiveView]],
+  ['notPaid', lost, [removeLiveView, expect.anything(), restoreLiveView]],
+  ['paid', undefined, [removeLiveView, expect.anything(), redeemCode]],
 ])('restores live view or redeems the promo code after a purchase that ends as %s', async (outcome, failure, sent) => {
   const { send, purchases } = setUp()
   send.mockImplementation(async ({ path }) => {
     if (failure && path === '/plan') throw failure
   })
-  const ended = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
+  const ended = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), followUps)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(ended).resolves.toMatchObject({ outcome, failedFollowUp: undefined })
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
@@ -153,7 +159,7 @@ it.each([
 it('restores live view after a restart, and reports if that or the promo code fails', async () => {
   const { send, purchases, store } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
-  void purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
+  void purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), followUps)
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
 
@@ -163,12 +169,12 @@ it('restores live view after a restart, and reports if that or the promo code fa
   const settled = open && next.purchases.waitForOutcome(open)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(settled).resolves.toMatchObject({ outcome: 'notPaid', failedFollowUp: { kind: 'liveView' } })
-  expect(next.send.mock.calls).toEqual([[takeBack]])
+  expect(next.send.mock.calls).toEqual([[restoreLiveView]])
 
   const later = { order, name: '', at: Date.now(), laterCode: 'LATER10' }
   const withCode = setUp(undefined, preferencesWith(later))
   withCode.send.mockRejectedValue(refusal('PromoCodeExpired'))
-  withCode.present.mockResolvedValue(on(3))
+  withCode.loadPlan.mockResolvedValue(subscribedTo(3))
   const paid = withCode.purchases.waitForOutcome(later)
   await expect(paid).resolves.toMatchObject({ outcome: 'paid', failedFollowUp: { kind: 'code' } })
 })
@@ -184,7 +190,7 @@ it.each([
     await waitMilliseconds(10_000)
     throw refusal('PaymentError')
   })
-  const paying = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
+  const paying = purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), followUps)
   await vi.advanceTimersByTimeAsync(100)
   const [open] = await purchases.load()
   const waiting = open && windowOf(phone).waitForOutcome(open)
@@ -192,7 +198,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(200_000)
   await expect(paying).resolves.toMatchObject({ outcome: 'refused' })
   expect(await waiting).toMatchObject({ outcome: expect.stringMatching(/refused|notPaid/) })
-  expect(send.mock.calls.map(([each]) => each)).toEqual([giveUp, expect.anything(), takeBack])
+  expect(send.mock.calls.map(([each]) => each)).toEqual([removeLiveView, expect.anything(), restoreLiveView])
 })
 
 it('sends nothing if the purchase can’t be stored', async () => {
@@ -227,14 +233,14 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
   ['the connection breaks, and the plan still has it', lost, withLiveView, undefined],
   ['the connection breaks, and the plan doesn’t load', lost, lost, 'liveViewUnclear'],
 ])('reports live view as lost only if it may be, when %s', async (_, failure, plan, loss) => {
-  const { send, present, purchases } = setUp()
+  const { send, loadPlan, purchases } = setUp()
   send.mockRejectedValueOnce(failure)
-  if (plan instanceof AppFailure) present.mockRejectedValue(plan)
-  else present.mockResolvedValue(plan)
-  const ended = await purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), arranged)
+  if (plan instanceof AppFailure) loadPlan.mockRejectedValue(plan)
+  else loadPlan.mockResolvedValue(plan)
+  const ended = await purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), followUps)
   expect(ended).toMatchObject({ outcome: 'refused', refusal: failure })
   expect(ended.failedFollowUp?.kind).toBe(loss)
-  expect(send.mock.calls).toEqual([[giveUp]])
+  expect(send.mock.calls).toEqual([[removeLiveView]])
 })
 
 it.each<[string, Partial<PurchaseOrder>, object, string]>([

@@ -109,14 +109,14 @@ export class PurchaseProcessor {
     order: PurchaseOrder,
     name: string,
     apiCall: ApiCall<unknown>,
-    arrangement: OptionalPurchaseDetails = {},
+    details: OptionalPurchaseDetails = {},
   ): Promise<FinalPurchaseResult> {
     // Users may request videos from several cameras in quick succession.
-    if (order.video) return this.#storeAndPay({ ...arrangement, order, name, at: Date.now() }, apiCall)
+    if (order.video) return this.#storeAndPay({ ...details, order, name, at: Date.now() }, apiCall)
     if (this.#isPaying) return { outcome: 'otherPayment' }
     this.#isPaying = true
     try {
-      return await this.#storeAndPay({ ...arrangement, order, name, at: Date.now() }, apiCall)
+      return await this.#storeAndPay({ ...details, order, name, at: Date.now() }, apiCall)
     } finally {
       this.#isPaying = false
     }

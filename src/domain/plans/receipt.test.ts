@@ -119,8 +119,8 @@ it('lists a next charge without a date, and detects when its price changes', () 
 
 it('charges extra minutes once, and live view at its regular price', () => {
   const renewal = { ...feature, featureId: 3, price: 2.5 }
-  const present = plan(20)
-  const withFeatures = { ...present, basicPlan: { ...present.basicPlan, features: [feature, renewal] } }
+  const currentPlan = plan(20)
+  const withFeatures = { ...currentPlan, basicPlan: { ...currentPlan.basicPlan, features: [feature, renewal] } }
   const price = summary({}, { immediatelyPaymentAmount: 2.5 })
   const receipt = createLiveViewReceipt(price, withFeatures as CameraPlanModel, renewal, 'SCOUT')
   expect([receipt.total, receipt.nextBillingAmount]).toEqual([2.5, 5])
@@ -132,10 +132,10 @@ it.each([
 ])(
   'finds the next charge after live view was bought with a plan that is billed %s',
   (_, nextTransactionDate, amount, type) => {
-    const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2024, 3, 1) }
+    const liveViewDetail = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2024, 3, 1) }
     const planDetail = { subscriptionType: 'CameraSubscription', amount: 8, billingTrigger: 'Immediately' }
     const price = SubscriptionPaymentSummaryModel.parse({
-      details: [{ ...planDetail, nextTransactionDate }, bought],
+      details: [{ ...planDetail, nextTransactionDate }, liveViewDetail],
       nextTransaction: 13,
     })
     const receipt = createPlanReceiptWithAddedLiveView(price, undefined, 'SCOUT')

@@ -87,10 +87,10 @@ export function getUpcomingCharges(receipt: ReceiptData): readonly UpcomingCharg
  * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates, which shift as days
  * pass.
  */
-export function areReceiptChargesEqual(shown: ReceiptData, present: ReceiptData): boolean {
-  const [before, now] = [getUpcomingCharges(shown), getUpcomingCharges(present)]
+export function areReceiptChargesEqual(shown: ReceiptData, current: ReceiptData): boolean {
+  const [before, now] = [getUpcomingCharges(shown), getUpcomingCharges(current)]
   return (
-    isSameMoney(shown.total, present.total) &&
+    isSameMoney(shown.total, current.total) &&
     before.length === now.length &&
     before.every(({ type, amount }, at) => type === now[at]?.type && isSameMoney(amount, now[at].amount))
   )
@@ -287,25 +287,25 @@ export function createLiveViewReceipt(
 /** Creates the price overview for live view that is bought together with a plan change. */
 export function createPlanReceiptWithAddedLiveView(
   summary: SubscriptionPaymentSummaryModel,
-  present: CameraPlanModel | undefined,
+  currentPlan: CameraPlanModel | undefined,
   category: string,
   promoCode?: PromoCodeModel,
 ): ReceiptData {
-  const bought = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
+  const liveViewDetail = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
   const price =
-    bought &&
-    (bought.amountVatPriceInfo?.grossAmount ?? bought.amount) +
-      (bought.discountVatPriceInfo?.grossAmount ?? bought.discountAmount)
-  const feature = liveViewFeature(present?.basicPlan)
-  if (summary.details.some(isPlan) || !present || !feature) {
+    liveViewDetail &&
+    (liveViewDetail.amountVatPriceInfo?.grossAmount ?? liveViewDetail.amount) +
+      (liveViewDetail.discountVatPriceInfo?.grossAmount ?? liveViewDetail.discountAmount)
+  const feature = liveViewFeature(currentPlan?.basicPlan)
+  if (summary.details.some(isPlan) || !currentPlan || !feature) {
     // With an annual plan, live view is charged long before the plan, so the receipt needs a separate date for it.
-    const date = getBillingDateFromEpochMs(bought?.nextTransactionDate)
+    const date = getBillingDateFromEpochMs(liveViewDetail?.nextTransactionDate)
     return createReceiptFromPaymentSummary(summary, promoCode, price === undefined ? undefined : { price, date })
   }
   const isFree = promoCode?.benefit.benefitType === 'freeOfCharge' && promoCode.benefit.measure === 'months'
   return {
     ...createReceiptFromPaymentSummary(summary, promoCode),
-    ...chargeAfterLiveView(present, getPlanFeaturePrice(feature), category),
+    ...chargeAfterLiveView(currentPlan, getPlanFeaturePrice(feature), category),
     promoCode: promoCode?.code,
     liveViewPrice: getPlanFeaturePrice(feature),
     freeMonths: isFree ? Math.trunc(promoCode.benefit.value) : 0,

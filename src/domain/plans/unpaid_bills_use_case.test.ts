@@ -11,7 +11,7 @@ import type { LoadableDevicePlan } from './device_plans'
 import { PendingPaymentStore } from './pending_payment_store'
 import { UnpaidBillsUseCase } from './unpaid_bills_use_case'
 
-const cut = new AppFailure('unreachable', 'no connection')
+const connectionLost = new AppFailure('unreachable', 'no connection')
 const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
 const card = { cardId: 'visa' } as CardModel
 
@@ -21,7 +21,9 @@ const card = { cardId: 'visa' } as CardModel
  */
 function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true } = {}) {
   const planWith = (status: string) => ({ cameraPlan: { status } }) as unknown as CameraPlanModel
-  const known = unpaidDevices.map(id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const)
+  const unpaidPlans = unpaidDevices.map(
+    id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const,
+  )
   const bill = { isOwed: owes || unpaidDevices.length > 0 }
   const checkPaymentStatus = vi.fn(async () => ({
     isCorrect: !(owes && bill.isOwed),
@@ -39,7 +41,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
       {
-        byDevice: new BehaviorSubject(new Map<string, LoadableDevicePlan>(known as never)),
+        byDevice: new BehaviorSubject(new Map<string, LoadableDevicePlan>(unpaidPlans as never)),
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
@@ -59,7 +61,7 @@ it.each([
   phone.repayArrears.mockImplementationOnce(async () => {
     void phone.charge()
     await waitMilliseconds(30_000)
-    throw cut
+    throw connectionLost
   })
   const first = phone.debts.pay()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -73,10 +75,10 @@ it('distinguishes a refused card from a payment that was never sent or got lost'
   const { debts, repayArrears, checkPaymentStatus } = setUp()
   repayArrears.mockRejectedValueOnce(refusal)
   await expect(debts.pay()).resolves.toBe('refused')
-  checkPaymentStatus.mockRejectedValueOnce(cut)
+  checkPaymentStatus.mockRejectedValueOnce(connectionLost)
   await expect(debts.pay()).resolves.toBe('notPaid')
   expect(repayArrears).toHaveBeenCalledOnce()
-  repayArrears.mockRejectedValueOnce(cut)
+  repayArrears.mockRejectedValueOnce(connectionLost)
   const lost = debts.pay()
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(lost).resolves.toBe('notPaid')

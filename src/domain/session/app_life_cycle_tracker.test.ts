@@ -18,17 +18,17 @@ it('reports the length of each foreground session in whole seconds, only for sig
   const updateUserProperties = vi.fn(async () => {})
   let userId: number | undefined
   new AppLifeCycleTracker({ state }, { getStoredUserId: async () => userId }, { updateUserProperties })
-  const turn = async (next: AppLifeCycleState, afterMs = 0) => {
+  const changeState = async (next: AppLifeCycleState, afterMs = 0) => {
     await vi.advanceTimersByTimeAsync(afterMs)
     state.next(next)
     await vi.advanceTimersByTimeAsync(0)
   }
-  await turn('paused')
+  await changeState('paused')
   expect(updateUserProperties).not.toHaveBeenCalled()
   userId = 7
-  await turn('resumed')
-  await turn('paused', 95_900)
-  await turn('detached')
+  await changeState('resumed')
+  await changeState('paused', 95_900)
+  await changeState('detached')
   expect(updateUserProperties).toHaveBeenCalledOnce()
   expect(updateUserProperties).toHaveBeenCalledWith(
     expect.objectContaining({ $last_app_session_length: 95, $is_large_text_enabled: true }),

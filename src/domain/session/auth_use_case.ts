@@ -163,11 +163,11 @@ export class AuthUseCase {
       },
     )
     let hasEnded = false
-    const end = this.services.events.ended.subscribe(() => {
+    const subscription = this.services.events.ended.subscribe(() => {
       hasEnded = true
     })
     const isRestored = await waitForResultOrTimeout(restored, sessionWaitMs)
-    end.unsubscribe()
+    subscription.unsubscribe()
     // `isRestored` is undefined if restoring the session takes too long. The home page opens anyway, unless the
     // server has refused the session in the meantime: then the launch page is already open.
     return isRestored ?? !hasEnded

@@ -31,7 +31,7 @@ function startApp() {
   return { tokens, biometry, clearCache }
 }
 
-const lying = () => [...store.texts.values()].join('\n')
+const getStoredText = () => [...store.texts.values()].join('\n')
 
 beforeEach(() => {
   store = new InMemorySecureStore()
@@ -46,7 +46,7 @@ it('encrypts the credentials, and makes them readable at the next start after un
   await first.biometry.turnOn()
   // A renewed token is encrypted without asking the user again.
   await first.tokens.write({ refreshToken: 'refresh-2' })
-  for (const secret of [...secrets, 'refresh-2']) expect(lying()).not.toContain(secret)
+  for (const secret of [...secrets, 'refresh-2']) expect(getStoredText()).not.toContain(secret)
 
   const { tokens, biometry } = startApp()
   expect([await tokens.isLocked(), await tokens.read('refreshToken')]).toEqual([true, undefined])
@@ -56,7 +56,7 @@ it('encrypts the credentials, and makes them readable at the next start after un
   expect(await biometry.unlock()).toBe('done')
   expect(await tokens.read('refreshToken')).toBe('refresh-2')
   await biometry.turnOff()
-  expect(lying()).toContain('refresh-2')
+  expect(getStoredText()).toContain('refresh-2')
   expect(await startApp().tokens.isLocked()).toBe(false)
 })
 
@@ -64,7 +64,7 @@ it('also protects the session of a guest', async () => {
   const { tokens, biometry } = startApp()
   tokens.setGuest(true)
   await tokens.write(session)
-  expect(lying()).toBe('jo@x.com')
+  expect(getStoredText()).toBe('jo@x.com')
   await biometry.turnOn()
   const next = startApp()
   await next.biometry.unlock()

@@ -115,13 +115,13 @@ export class TokenStorageUseCase {
     this.#key = key
     this.#guest = undefined
     const previousTexts = new Map<Name, string | undefined>()
-    const open = async (name: Name) => {
+    const readDecrypted = async (name: Name) => {
       const stored = await this.store.read(keys[name])
       previousTexts.set(name, stored)
       const text = guest?.[name] ?? stored
       return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
     }
-    const areStored = await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
+    const areStored = await Promise.all(credentials.map(name => this.#write(name, () => readDecrypted(name))))
     if (!areStored.includes(false)) return true
     this.#key = previousKey
     this.#guest = guest

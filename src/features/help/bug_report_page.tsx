@@ -36,8 +36,8 @@ export default function BugReportPage({ close }: PageProps) {
    * The last description that was sent without getting a response. The report may have arrived, so leaving the page
    * with this description needs no confirmation.
    */
-  const [mayHaveArrived, setMayHaveArrived] = useState<string>()
-  const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
+  const [unconfirmedDescription, setUnconfirmedDescription] = useState<string>()
+  const isUnsent = !isEmpty && state === 'writing' && description !== unconfirmedDescription
   usePageLeaveGuard(async () => {
     if (state !== 'sending') {
       return !isUnsent || (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
@@ -53,7 +53,7 @@ export default function BugReportPage({ close }: PageProps) {
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
     setState(result === 'success' ? 'sent' : 'writing')
     if (result === 'unclear') {
-      setMayHaveArrived(description)
+      setUnconfirmedDescription(description)
       feedback.showMessage(texts.unclearError, { type: 'error', staticText: true })
     }
     if (result === 'noInternet') feedback.showMessage(texts.noInternetConnectionError, { staticText: true })

@@ -14,8 +14,8 @@ it.each([
   ['', '', '(iPhone; CPU iPhone OS 17_4 like Mac OS X)', 'iPhone', 'iPhone; CPU iPhone OS 17_4 like Mac OS X'],
   ['', '', '(Android 14; Mobile; rv:130.0)', 'Android 14', 'Android 14; Mobile; rv:130.0'],
   ['', '6.5.0', '(X11; Linux x86_64)', 'X11', 'X11; Linux x86_64'],
-])('describes the phone: "%s", "%s", %s', (model, osVersion, told, device, system) => {
-  expect(getPhoneModelAndOs({ model, osVersion }, `Mozilla/5.0 ${told} Rest/1.0 (like others)`)).toEqual({
+])('describes the phone: "%s", "%s", %s', (model, osVersion, platform, device, system) => {
+  expect(getPhoneModelAndOs({ model, osVersion }, `Mozilla/5.0 ${platform} Rest/1.0 (like others)`)).toEqual({
     device,
     system,
   })

@@ -39,7 +39,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [step, setStep] = useState<Step>('creation')
-  const [taken, setTaken] = useState<string>()
+  const [takenEmail, setTakenEmail] = useState<string>()
   const account = useRef<SignUpModelEu>(undefined)
   const signingIn = useRef<Promise<void>>(undefined)
 
@@ -69,7 +69,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     } catch (error) {
       const { code, kind } = AppFailure.from(error)
       AppLogger.d(`Failed to sign up ${code ?? kind}`)
-      if (code === 'UserAlreadyExists') setTaken(newAccount.email)
+      if (code === 'UserAlreadyExists') setTakenEmail(newAccount.email)
       else feedback.showFailure(error, resultMessages.failed)
       return
     }
@@ -131,5 +131,5 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     analytics.track('Sign Up_I already have an account')
     router.replace(loginRoute)
   }
-  return <SignUpForm takenEmail={taken} onCreate={account => void create(account)} onLogin={logIn} />
+  return <SignUpForm takenEmail={takenEmail} onCreate={account => void create(account)} onLogin={logIn} />
 }
