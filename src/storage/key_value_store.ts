@@ -183,10 +183,10 @@ export class KeyValueStore {
     const isReplaced = await this.#write(async store => {
       await store.clear()
       await store.put(ownerEntry(owner))
-    }, 'whoever it is')
+    }, 'anyOwner')
     // If the phone's storage is full, the browser can't store the new owner. It then also undoes the deletion, which
     // works on its own.
-    const isCleared = isReplaced || (await this.#write(store => store.clear(), 'whoever it is'))
+    const isCleared = isReplaced || (await this.#write(store => store.clear(), 'anyOwner'))
     this.#owner = isReplaced ? owner : isCleared ? undefined : notCleared
     this.#changes.next({})
     if (!isCleared) throw new Error('The database can’t be cleared')
@@ -204,11 +204,11 @@ export class KeyValueStore {
   /** Resolves to false if nothing was written or deleted. */
   async #write(
     work: (store: Entries<'readwrite'>) => Promise<void>,
-    whose: 'mine' | 'whoever it is' = 'mine',
+    allowed: 'currentOwner' | 'anyOwner' = 'currentOwner',
   ): Promise<boolean> {
     try {
       const transaction = (await this.#connect()).transaction('entries', 'readwrite')
-      if (whose === 'mine' && !(await this.#isStillOwner(transaction.store))) {
+      if (allowed === 'currentOwner' && !(await this.#isStillOwner(transaction.store))) {
         AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
         return false
       }

@@ -52,11 +52,11 @@ export class UserSettingsUseCase {
     const changes = this.#changes
     const settings = await this.cloud.send(getUserSettings()).catch(error => {
       // The user has signed out, and the stored settings are being deleted.
-      if (AppFailure.from(error).kind === 'cancelled') return 'left'
+      if (AppFailure.from(error).kind === 'cancelled') return 'signedOut'
       AppLogger.e('Can not load user settings', error)
       return undefined
     })
-    if (settings === 'left') return
+    if (settings === 'signedOut') return
     if (!settings) return restoreFromLocal ? this.#restore() : undefined
     if (changes === this.#changes) await this.#save(settings)
   }
