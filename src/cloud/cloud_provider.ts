@@ -24,8 +24,8 @@ const steadyLine: ServerConnectionMonitor = {
 }
 
 /**
- * Sends all requests to our server. Most go to the user's region with the user's token. The region lookup, which
- * handles sign-in for all regions, never gets the token.
+ * Sends API calls. Most go to our server in the user's region, with the user's token. The region lookup, which handles
+ * sign-in for all regions, only gets the token to delete the account.
  */
 export class CloudProvider {
   static readonly provided = provideWhileAppIsOpen(
@@ -74,8 +74,8 @@ export class CloudProvider {
   }
 
   /**
-   * Turns demo mode on or off. In demo mode, the app itself responds to requests to our server. Requests to
-   * third-party services are still sent.
+   * Turns demo mode on or off. In demo mode, the app itself responds to the requests of `main`. Requests to third-party
+   * services are still sent.
    */
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return

@@ -16,7 +16,7 @@ export interface CloudRequest {
   readonly cache: RequestCache
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
-  /** Random ID that all log entries about this request contain. */
+  /** Random ID that connects the log entries of a request and its response. */
   readonly traceId: string
 }
 

@@ -4,7 +4,7 @@ import { maskUriForLog } from '../diagnostics/url_masker'
 import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, CloudResponse, HttpInterceptor } from './http_client'
 
-/** Requests whose bodies are hidden entirely, since all of their content is personal. */
+/** Requests whose bodies are hidden entirely, since their content is personal. */
 const privatePaths =
   /user-management\/user|device-management\/group|location-lookup\/|\/credentials|\/get-ice-server-config|\/v1\/user$|\/refresh-token$/
 

@@ -14,8 +14,8 @@ const notSupported: CloudResponse = {
 }
 
 /**
- * In demo mode, returns prepared responses to all requests to our server, so that none of them reaches the network.
- * Changes aren't stored, except for camera settings, which last until the demo ends.
+ * Returns prepared responses in demo mode, instead of sending the requests to our server. Changes aren't stored, except
+ * for camera settings, which last until the demo ends.
  */
 class DemoInterceptor implements HttpInterceptor {
   constructor(private readonly routes: readonly DemoServerEndpoint[]) {}

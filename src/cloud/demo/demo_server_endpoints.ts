@@ -120,7 +120,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
     json(asksForTrash(body) ? 0 : ofAskedDevices(demoMedia, askedInBody(body)).length),
   ),
-  // This endpoint is only used for the trash, which is always empty in the demo.
+  // In the demo, this endpoint is only used for the trash, which is always empty.
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images-list`, () => json({ images: [] })),
   ),

@@ -29,7 +29,7 @@ export async function loadGroups(
   response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
 }
 
-/** Loads and changes the user's groups. All pages show a change as soon as the server has accepted it. */
+/** Loads and changes the user's groups of devices. */
 export class CamerasGroupUseCase {
   static readonly provided = provideWhileSignedIn(
     get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)),

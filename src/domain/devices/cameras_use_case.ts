@@ -93,7 +93,7 @@ export class CamerasUseCase {
     return isNew ? 'new' : 'same'
   }
 
-  /** Loads one device with all its details, or removes it from the list if the user doesn't have it any more. */
+  /** Loads one device with its details, or removes it from the list if the user doesn't have it any more. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
     const response = this.local.cameras.startRequest()
     const latest = this.#getLatest(signal)

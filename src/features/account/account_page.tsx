@@ -39,7 +39,7 @@ const files = import.meta.glob<readonly AccountMenuEntry[]>('../*/account_menu_e
 const entries = Object.values(files).flat()
 const groups = accountMenuOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
-/** The account tab: links to everything about the user, as opposed to their cameras. */
+/** The account tab: links to pages about the user, as opposed to their cameras. */
 export default function AccountPage() {
   const auth = useDependency(AuthUseCase)
   const cloud = useDependency(CloudProvider)

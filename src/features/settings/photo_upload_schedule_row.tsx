@@ -90,7 +90,7 @@ interface TimeSlotsProps {
   readonly onChange: (slots: readonly string[]) => void
 }
 
-/** Lets the user enter up to five clock times. Keeps the order in which they were entered. */
+/** Lets the user enter up to five clock times. They are sorted when they are saved. */
 function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
   const pick = useTimePicker()
   const change = async (at: number) => {

@@ -31,7 +31,7 @@ interface SettingsView {
   readonly unsentOnRecord: ChangedDeviceDetails
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
-  /** Whether the user can change settings now. False without a connection. */
+  /** Whether the user can change settings now. False without a network. */
   readonly canChange: boolean
 }
 

@@ -91,7 +91,7 @@ export class PhotoOrVideoRequestBloc {
     )
   }
 
-  /** The state of each camera's latest request, by camera ID. */
+  /** Requests that are being sent or have just timed out, by camera ID. */
   get requestStates(): ObservableValue<ReadonlyMap<string, LocalPhotoOrVideoRequestState>> {
     return this.#moments
   }

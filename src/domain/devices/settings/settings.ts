@@ -32,7 +32,7 @@ interface Rule {
   readonly isAvailable: (device: DeviceWithSettings) => boolean
   /** Returns the possible values. The setting can only be copied between devices with the same possible values. */
   readonly possibleValuesOf: (device: DeviceWithSettings) => unknown
-  /** The fields that store the setting. They are always copied together. */
+  /** The fields that store the setting. */
   readonly members: readonly DeviceSettingKey[]
 }
 
@@ -173,10 +173,7 @@ const rules = {
   temperatureUnits: listSetting('temperatureUnits'),
 } satisfies Readonly<Record<string, Rule>>
 
-/**
- * A setting as users know it. It's always changed and copied as a whole, even if it consists of several values, such
- * as the start and end of the operating hours.
- */
+/** A setting as users know it. It may consist of several values, such as the start and end of the operating hours. */
 export type Settings = keyof typeof rules
 
 const ruleOf = (setting: Settings): Rule => rules[setting]
@@ -211,8 +208,8 @@ export const canImportSetting = (setting: Settings, source: DeviceWithSettings, 
   findSettingImportProblem(setting, source, target) === undefined
 
 /**
- * Settings that are never copied, because they are specific to each device. For example, another device may use other
- * batteries.
+ * Settings that `copyCompatibleSettings` leaves out, because they are specific to each device. For example, another
+ * device may use other batteries.
  */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 

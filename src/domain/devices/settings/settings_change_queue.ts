@@ -33,13 +33,13 @@ interface ChangeResult {
 }
 
 const retryIntervalMs = 10_000
-/** How long the user has to wait for a change at most. After that, it continues in the background. */
+/** How long the user waits for a change before it continues in the background. */
 const foregroundMs = 8000
 const flushTimeoutMs = 5000
 
 /**
- * Sends changes of device settings to the server, and changes of other device data, such as name and location. Each
- * change stays stored on the phone until the server has it.
+ * Sends changes of device settings to the server, and changes of other device data, such as name and location. A change
+ * that can also be sent later stays stored on the phone until the server has it.
  */
 export class SettingsChangeQueue {
   static readonly provided = provideWhileSignedIn(
@@ -148,7 +148,7 @@ export class SettingsChangeQueue {
   }
 
   /**
-   * Returns a device's settings with all pending changes applied. `unsent` are the changed settings that are still
+   * Returns a device's settings with its pending changes applied. `unsent` are the changed settings that are still
    * being sent in the background.
    */
   withPendingChanges(

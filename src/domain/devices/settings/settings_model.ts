@@ -298,7 +298,7 @@ export const getDefinedSettingKeys = (change: SettingsModel): readonly DeviceSet
 export const isChangeUnsafeToRepeat = (change: SettingsModel): boolean =>
   getDefinedSettingKeys(change).some(member => onceOnly.includes(member))
 
-/** The request for a change: all settings that the device has reported, with the change applied. */
+/** The request for a change: the settings that the device has reported, with the change applied. */
 export function createSettingsUpdateRequest(
   reported: SettingsModel,
   change: SettingsModel,

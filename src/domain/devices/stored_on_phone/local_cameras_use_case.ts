@@ -11,7 +11,7 @@ import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
 
 /**
- * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the
+ * The app's lists of the user's devices and groups. Changes that are made here show everywhere and are cached on the
  * phone.
  */
 export class LocalCamerasUseCase {
