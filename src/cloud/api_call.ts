@@ -13,7 +13,7 @@ type CloudHost = 'main' | 'lookup' | ThirdPartyServerConfig
 export type QueryParameterValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
+export type ApiCallSender = <Q>(apiCall: ApiCall<Q>) => Promise<Q>
 
 /**
  * After the response to a change was lost, checks with other requests whether the change was applied. Resolves to

@@ -6,7 +6,7 @@ import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 /** The pause before each retry. It gives a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
-const patienceMs = 60_000
+const retryLimitMs = 60_000
 
 /**
  * Sends changes until their outcome is known. If the connection breaks before the response, or the response can't be
@@ -67,12 +67,12 @@ export class ReliableApiCallSender {
     } catch (error) {
       const failure = AppFailure.from(error)
       const { ifOutcomeUnknown } = apiCall
-      const isDoubtful = mayBeDone(apiCall, failure)
-      if (!ifOutcomeUnknown || !(isDoubtful || (isUnclear(failure) && hadNetwork))) throw failure
+      const mayBeApplied = isProbablyApplied(apiCall, failure)
+      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(failure) && hadNetwork))) throw failure
       if (ifOutcomeUnknown === 'repeat' && isStuckUpload(apiCall, failure)) throw failure
       if (typeof ifOutcomeUnknown === 'function')
-        return (await this.#inquire(ifOutcomeUnknown, failure, ask, signal)) as T
-      return isDoubtful ? (undefined as T) : this.#repeat(apiCall, failure, ask, signal)
+        return (await this.#checkOutcome(ifOutcomeUnknown, failure, ask, signal)) as T
+      return mayBeApplied ? (undefined as T) : this.#repeat(apiCall, failure, ask, signal)
     }
   }
 
@@ -83,7 +83,7 @@ export class ReliableApiCallSender {
         return await ask(apiCall)
       } catch (error) {
         last = AppFailure.from(error)
-        if (mayBeDone(apiCall, last)) return undefined as T
+        if (isProbablyApplied(apiCall, last)) return undefined as T
         if (!isUnclear(last)) throw last
       }
     }
@@ -94,7 +94,7 @@ export class ReliableApiCallSender {
    * Checks whether a change was applied. Resolves if it was. Otherwise rejects with `first`, the error of the
    * original request, or with an `unclear` error if the outcome stays unknown.
    */
-  async #inquire(
+  async #checkOutcome(
     wasDone: ApiCallOutcomeCheck,
     first: AppFailure,
     ask: ApiCallSender,
@@ -102,15 +102,15 @@ export class ReliableApiCallSender {
   ): Promise<undefined> {
     let last = first
     let denials = 0
-    let isPast = false
+    let isUndeterminable = false
     for await (const _ of this.#tries(signal)) {
       try {
         const result = await wasDone(ask)
         if (result === true) return undefined
-        isPast = result === 'unclear'
+        isUndeterminable = result === 'unclear'
         // If the change isn't visible yet, the server may still be applying it: check once more before reporting a
         // failure.
-        if (isPast || first.kind === 'refused' || ++denials > 1) break
+        if (isUndeterminable || first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
         if (last.kind === 'cancelled') throw last
@@ -119,11 +119,11 @@ export class ReliableApiCallSender {
     // With the error `unreadable`, the server has reported a success, but its response couldn't be parsed. So the
     // outcome is unclear, even if `wasDone` says that the change wasn't applied.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
-    throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
+    throw !isUndeterminable && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }
 
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {
-    const end = AbortSignal.any([signal, AbortSignal.timeout(patienceMs)])
+    const end = AbortSignal.any([signal, AbortSignal.timeout(retryLimitMs)])
     const ended = new Promise<void>(resolve => end.addEventListener('abort', () => resolve()))
     let hasReconnected = false
     for (const pauseMs of pausesMs) {
@@ -149,7 +149,7 @@ const isUnclear = ({ kind, status }: AppFailure): boolean =>
 const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>
   body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 
-const mayBeDone = ({ alreadyAppliedCodes }: ApiCall<unknown>, { kind, code }: AppFailure): boolean =>
+const isProbablyApplied = ({ alreadyAppliedCodes }: ApiCall<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && alreadyAppliedCodes?.includes(code) === true
 
 /**

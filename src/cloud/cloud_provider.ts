@@ -15,7 +15,7 @@ import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 import { CustomLogInterceptor } from './log_interceptor'
 
 /** Default connection monitor, for example in tests. It assumes that there is always a good connection. */
-const steadyLine: ServerConnectionMonitor = {
+const alwaysOnline: ServerConnectionMonitor = {
   online: new BehaviorSubject(true),
   lostRequests: false,
   hasNetwork: true,
@@ -55,15 +55,15 @@ export class CloudProvider {
   constructor(
     hooks: readonly HttpInterceptor[],
     cloudHooks: readonly HttpInterceptor[] = [],
-    line: ServerConnectionMonitor = steadyLine,
+    connection: ServerConnectionMonitor = alwaysOnline,
     lifeCycle?: Pick<AppLifeCycle, 'state'>,
   ) {
     const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
-    this.main = new HttpClient(userHost, line)
-    this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
-    this.session = new HttpClient(userHost, line)
-    this.thirdParty = new HttpClient(() => '', line)
-    this.#changes = new ReliableApiCallSender(line)
+    this.main = new HttpClient(userHost, connection)
+    this.lookup = new HttpClient(() => AppConfig.lookupHost, connection)
+    this.session = new HttpClient(userHost, connection)
+    this.thirdParty = new HttpClient(() => '', connection)
+    this.#changes = new ReliableApiCallSender(connection)
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.thirdParty.hooks.push(...hooks)
@@ -110,7 +110,7 @@ export class CloudProvider {
   send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
     const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
-    const ask: ApiCallSender = question => this.#clientOf(question).send(question, { signal: until })
+    const ask: ApiCallSender = call => this.#clientOf(call).send(call, { signal: until })
     return apiCall.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(apiCall, ask, until) : ask(apiCall)
   }
 

@@ -25,7 +25,7 @@ const settledMs = 15_000
  * more pings.
  */
 const pingLimitMs = 6000
-const doubtMs = 3000
+const offlineAfterMs = 3000
 
 /**
  * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a
@@ -89,7 +89,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
     this.#isOnlySuspected = true
     this.#ping()
-    const timer = setTimeout(() => this.#online.next(false), doubtMs)
+    const timer = setTimeout(() => this.#online.next(false), offlineAfterMs)
     this.#whenAnswered(() => clearTimeout(timer))
   }
 

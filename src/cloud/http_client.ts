@@ -33,7 +33,7 @@ export interface CloudResponse {
  */
 export interface HttpInterceptor {
   onRequest?(request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
-  onResponse?(answer: CloudResponse, request: CloudRequest): void
+  onResponse?(response: CloudResponse, request: CloudRequest): void
   onFailure?(failure: AppFailure, request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
 }
 
@@ -59,11 +59,11 @@ export class HttpClient {
   /** Sends a complete request, for example to repeat it with a new access token. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
-      const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
+      const response = (await this.#getResponseFromHooks(request)) ?? (await fetchResponse(request, this.line))
       request.signal?.throwIfAborted()
-      if (answer.status < 200 || answer.status > 299) throw refusal(request, answer)
-      for (const hook of this.hooks) hook.onResponse?.(answer, request)
-      return answer
+      if (response.status < 200 || response.status > 299) throw refusal(request, response)
+      for (const hook of this.hooks) hook.onResponse?.(response, request)
+      return response
     } catch (error) {
       const failure = request.signal?.aborted ? cancellation(request, error) : AppFailure.from(error)
       for (const hook of this.hooks) {
@@ -77,8 +77,8 @@ export class HttpClient {
   #prepare(apiCall: ApiCall<unknown>, signal: AbortSignal | undefined): CloudRequest {
     const { host, method, body, idleTimeoutMs, accessToken = this.accessToken } = apiCall
     const isReadOnly = method === 'GET' || apiCall.isReadOnly === true
-    const isOutside = typeof host === 'object'
-    const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + apiCall.path)
+    const isThirdParty = typeof host === 'object'
+    const url = new URL((isThirdParty ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + apiCall.path)
     for (const [key, value] of Object.entries(apiCall.query ?? {})) appendQuery(url, key, value)
     const headers = new Headers({ Accept: 'application/json' })
     if (apiCall.body !== undefined && !(apiCall.body instanceof FormData)) {
@@ -87,7 +87,7 @@ export class HttpClient {
     if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
     for (const [name, value] of Object.entries(apiCall.headers ?? {})) headers.set(name, value)
     // Don't cache responses of our server: the browser's HTTP cache would keep the user's data after sign-out.
-    const cache = isOutside ? 'default' : 'no-store'
+    const cache = isThirdParty ? 'default' : 'no-store'
     const keepalive = apiCall.keepalive ?? false
     return {
       method,
@@ -103,10 +103,10 @@ export class HttpClient {
     }
   }
 
-  async #answerFromHooks(request: CloudRequest): Promise<CloudResponse | undefined> {
+  async #getResponseFromHooks(request: CloudRequest): Promise<CloudResponse | undefined> {
     for (const hook of this.hooks) {
-      const answer = await hook.onRequest?.(request)
-      if (answer) return answer
+      const response = await hook.onRequest?.(request)
+      if (response) return response
     }
     return undefined
   }
@@ -117,14 +117,14 @@ function appendQuery(url: URL, key: string, value: QueryParameterValue): void {
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchAnswer(request: CloudRequest, line: ServerConnectionMonitor | undefined): Promise<CloudResponse> {
+async function fetchResponse(request: CloudRequest, line: ServerConnectionMonitor | undefined): Promise<CloudResponse> {
   const { method, url, headers, body, idleTimeoutMs, isReadOnly, cache, keepalive = false, signal } = request
   const isUpload = body instanceof FormData
   const encoded = body === undefined || isUpload ? body : JSON.stringify(body)
   const init = { method, headers, cache, keepalive, ...(encoded !== undefined && { body: encoded }) }
   const read = async (response: Response) => {
     const text = await response.text()
-    if (isFromSomeoneElse(response, text)) {
+    if (isCaptivePortalPage(response, text)) {
       throw new AppFailure('unreachable', `${describe(request)} was answered with a page`)
     }
     return { status: response.status, headers: response.headers, text }
@@ -143,7 +143,7 @@ async function fetchAnswer(request: CloudRequest, line: ServerConnectionMonitor 
  * Whether the response is the login page of a public Wi-Fi network instead of our server's response. Error pages of a
  * gateway aren't included: they have a status of 500 or more.
  */
-const isFromSomeoneElse = ({ status, headers }: Response, text: string): boolean =>
+const isCaptivePortalPage = ({ status, headers }: Response, text: string): boolean =>
   status < 500 && (/^\s*<(?!\?xml)/.test(text) || headers.get('content-type')?.startsWith('text/html') === true)
 
 function cancellation(request: CloudRequest, cause: unknown): AppFailure {
@@ -166,11 +166,11 @@ function describe({ method, url }: CloudRequest): string {
   return `${method} ${maskUriForLog(url)}`
 }
 
-function read<T>(apiCall: ApiCall<T>, request: CloudRequest, answer: CloudResponse): T {
+function read<T>(apiCall: ApiCall<T>, request: CloudRequest, response: CloudResponse): T {
   if (!apiCall.responseSchema) return undefined as T
-  const record = parseObjectWithSchema(apiCall.responseSchema, parseJson(answer.text), describe(request))
+  const record = parseObjectWithSchema(apiCall.responseSchema, parseJson(response.text), describe(request))
   if (record) return record.data
-  throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
+  throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: response.status })
 }
 
 /** Parses the body of a response. Returns undefined if it's empty, and the text itself if it isn't JSON. */

@@ -15,10 +15,10 @@ export interface ServerConnectionMonitor {
 }
 
 /** Idle timeout: a request fails if no data arrives for this long. The whole response may take as long as it needs. */
-const silenceLimitMs = 15_000
-const suspiciousMs = 3000
+const defaultIdleTimeoutMs = 15_000
+const slowAfterMs = 3000
 
-interface PatientOptions {
+interface FetchOptions {
   /** Describes the request in error messages. */
   readonly about: string
   /** Whether the request only reads data. If so, it's repeated automatically after a lost connection. */
@@ -42,7 +42,7 @@ export async function fetchWithIdleTimeout<T>(
   url: string | URL,
   init: RequestInit,
   read: (response: Response) => Promise<T>,
-  { about, isReadOnly, isUpload = false, idleTimeoutMs = silenceLimitMs, line, signal }: PatientOptions,
+  { about, isReadOnly, isUpload = false, idleTimeoutMs = defaultIdleTimeoutMs, line, signal }: FetchOptions,
 ): Promise<T> {
   for (;;) {
     const watcher = new IdleWatcher(idleTimeoutMs, line, isUpload)
@@ -80,7 +80,7 @@ class IdleWatcher {
     isUpload: boolean,
   ) {
     this.#restartTimer()
-    if (!isUpload) this.#slowTimer = setTimeout(() => line?.reportSlowResponse(), suspiciousMs)
+    if (!isUpload) this.#slowTimer = setTimeout(() => line?.reportSlowResponse(), slowAfterMs)
     this.#subscription = line?.online.subscribe(isOnline => {
       if (!isOnline) this.#hasData &&= isUpload && line.hasNetwork
       else if (!this.#hasData && line.lostRequests) this.#abort.abort('back')

@@ -31,8 +31,8 @@ export class CustomLogInterceptor implements HttpInterceptor {
     )
   }
 
-  onResponse(answer: CloudResponse, { url, traceId }: CloudRequest): void {
-    write(`*** Response ->  [TraceID: ${traceId}] ***`, answerLines(answer, url))
+  onResponse(response: CloudResponse, { url, traceId }: CloudRequest): void {
+    write(`*** Response ->  [TraceID: ${traceId}] ***`, responseLines(response, url))
   }
 
   onFailure(failure: AppFailure, { url, traceId }: CloudRequest): undefined {
@@ -50,7 +50,7 @@ function write(title: string, ...lines: readonly string[]): void {
   AppLogger.d(['', rule, title, rule, ...lines, rule].join('\n'))
 }
 
-function answerLines({ status, headers, text }: CloudResponse, url: URL): string {
+function responseLines({ status, headers, text }: CloudResponse, url: URL): string {
   const body = text.length > longestBody ? `${text.length} characters` : bodyText(parse(text), url)
   return [`uri: ${maskUriForLog(url)}`, `statusCode: ${status}`, headerLines(headers), `Response Text: ${body}`].join(
     '\n',

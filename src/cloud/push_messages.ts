@@ -3,11 +3,11 @@ import * as z from 'zod/mini'
 
 /** A notification that the service worker displays. */
 const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
-const PushNews = z.object({ notification: z.optional(Notification) })
+const PushMessage = z.object({ notification: z.optional(Notification) })
 /**
  * A message of the push service. Without a notification, it only means that the user's inbox in the app has changed.
  */
-export type PushServiceMessage = z.infer<typeof PushNews>
+export type PushServiceMessage = z.infer<typeof PushMessage>
 
 const longestPauseMs = 60_000
 
@@ -16,21 +16,21 @@ const longestPauseMs = 60_000
  * inbox is reloaded: it may have changed in the meantime.
  */
 export function createPushServiceMessageStream(url: string): Observable<PushServiceMessage> {
-  const line = new Observable<PushServiceMessage>(news => {
+  const messages = new Observable<PushServiceMessage>(subscriber => {
     const socket = new WebSocket(url)
-    socket.onopen = () => news.next({})
+    socket.onopen = () => subscriber.next({})
     socket.onmessage = ({ data }) => {
-      const read = z.safeParse(PushNews, parse(data))
-      if (read.success) news.next(read.data)
+      const read = z.safeParse(PushMessage, parse(data))
+      if (read.success) subscriber.next(read.data)
     }
-    socket.onclose = () => news.error(new Error('The line to the push service broke'))
+    socket.onclose = () => subscriber.error(new Error('The line to the push service broke'))
     return () => {
       socket.onclose = null
       socket.close()
     }
   })
   const delay = (_: unknown, tries: number) => timer(Math.min(longestPauseMs, 1000 * 2 ** tries))
-  return line.pipe(retry({ delay, resetOnSuccess: true }))
+  return messages.pipe(retry({ delay, resetOnSuccess: true }))
 }
 
 function parse(text: unknown): unknown {

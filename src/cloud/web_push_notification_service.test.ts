@@ -13,16 +13,16 @@ vi.stubGlobal('navigator', {})
 
 const store = new InMemorySecureStore()
 let preferences: InMemorySynchronousStorage
-let kept: InboxMessageFromPushService[]
+let serverInbox: InboxMessageFromPushService[]
 /** If set, the next response to a GET request waits for this promise. */
 let delay: Promise<void> | undefined
 const sent: string[] = []
 
 async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
   sent.push(`${apiCall.method} ${apiCall.path}`)
-  if (apiCall.method === 'DELETE') kept = kept.filter(({ id }) => !apiCall.path.endsWith(`/${id}`))
+  if (apiCall.method === 'DELETE') serverInbox = serverInbox.filter(({ id }) => !apiCall.path.endsWith(`/${id}`))
   if (apiCall.method !== 'GET') return undefined
-  const answer = [...kept]
+  const answer = [...serverInbox]
   const wait = delay
   delay = undefined
   await wait
@@ -47,7 +47,7 @@ beforeEach(() => {
   store.texts.clear()
   preferences = new InMemorySynchronousStorage()
   sent.length = 0
-  kept = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
+  serverInbox = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
 })
 
 it('keeps the phone’s channel after a restart, and creates another one for the next user', async () => {

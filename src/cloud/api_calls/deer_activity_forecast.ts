@@ -101,14 +101,14 @@ const ForecastResponse = z.pipe(
   }),
 )
 
-interface ForecastQuestion {
+interface ForecastQuery {
   readonly lat: number
   readonly lon: number
   /** Month and day on which the rut (the deer's mating season) peaks: "11-05". */
   readonly estrousDate: string | undefined
 }
 
-export const getDeerActivityForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
+export const getDeerActivityForecast = ({ lat, lon, estrousDate }: ForecastQuery) =>
   defineApiCall('GET', '/predictor/api/v1/predict', {
     host: { baseUrl: () => appBuildTimeSettings.forecastUrl },
     headers: { 'X-Api-Key': appBuildTimeSettings.forecastKey },

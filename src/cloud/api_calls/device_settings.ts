@@ -24,7 +24,7 @@ export const getDeviceSettings = (id: string) =>
   defineApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
       createOptionalSchema(ListValuesModel),
-      z.transform(answer => mergeAppliedAndPendingSettings(answer?.deviceSettings ?? [])),
+      z.transform(response => mergeAppliedAndPendingSettings(response?.deviceSettings ?? [])),
     ),
   })
 
@@ -34,7 +34,7 @@ interface SentSettings {
    * Whether the server's current settings contain this change. If a response is lost, the app checks this instead of
    * sending the change again, which could overwrite a newer change from another phone.
    */
-  readonly isThere: (told: DeviceSettingsAndAppliedState | undefined) => boolean
+  readonly isThere: (current: DeviceSettingsAndAppliedState | undefined) => boolean
 }
 
 /** Changes some settings of a device. Those that are missing in `settings` keep their values. */
@@ -72,8 +72,8 @@ export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSetti
   defineApiCall('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
     ifOutcomeUnknown: async ask => {
-      const told = await ask(getSettingsOfMultipleDevices([...sent.keys()]))
-      return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
+      const settingsById = await ask(getSettingsOfMultipleDevices([...sent.keys()]))
+      return [...sent].every(([id, { isThere }]) => isThere(settingsById.get(id)))
     },
     responseSchema: z.pipe(
       createOptionalSchema(createListResponseSchema(DeviceSettingsErrorModel, 'refusing device')),

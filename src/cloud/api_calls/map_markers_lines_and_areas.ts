@@ -49,20 +49,20 @@ export const getMarker = (markerId: string, ownerId?: number) =>
     responseSchema: MarkerModel,
   })
 
-type IsIt<T> = (listed: T) => boolean
+type Matcher<T> = (listed: T) => boolean
 
-const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: ApiCallSender) =>
-  (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(isIt as IsIt<unknown>)
+const isListed = (kind: 'markers' | 'mapTools', matches: (listed: never) => boolean) => async (ask: ApiCallSender) =>
+  (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(matches as Matcher<unknown>)
 
 /**
- * Creates a marker. If the response is lost, checks with `isIt` whether the list of all markers now contains it. If so,
+ * Creates a marker. If the response is lost, checks with `matches` whether the list of markers now contains it. If so,
  * resolves to undefined, because the check doesn't return the marker's new ID.
  */
-export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
+export const createMarker = (marker: MarkerModel, matches: Matcher<MarkerModel>) =>
   defineApiCall('POST', `${base}/marker`, {
     body: { markerId: null, ...serializeMarker(marker) },
     responseSchema: createOptionalSchema(MarkerModel),
-    ifOutcomeUnknown: isListed('markers', isIt),
+    ifOutcomeUnknown: isListed('markers', matches),
   })
 
 /** Response to a change of a map object: its new ID. */
@@ -74,12 +74,12 @@ const NewId = createOptionalSchema(z.object({ markerId: z.string() }))
  */
 const idHasChanged = ['MarkerNotFound']
 
-export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
+export const updateMarker = (marker: MarkerModel, matches: Matcher<MarkerModel>) =>
   defineApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
     body: serializeMarker(marker),
     responseSchema: NewId,
     ifOutcomeUnknown: async ask => {
-      const listed = (await ask(filterMapObjects(allMapObjectsFilter))).markers.find(isIt)
+      const listed = (await ask(filterMapObjects(allMapObjectsFilter))).markers.find(matches)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
       // The list of markers doesn't include the period of the rainfall chart. So load the marker itself to find out
       // whether the new period was saved.
@@ -90,12 +90,12 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   })
 
 /**
- * Deletes a marker, line or area. If the response is lost, `isLeft` checks whether the object still exists. It may
- * have a new ID if another phone has changed it.
+ * Deletes a marker, line or area. If the response is lost, `stillExists` checks whether the object is still there. It
+ * may have a new ID if another phone has changed it.
  */
-export const deleteMapObject = (markerId: string, isLeft: (all: MarkersAndMapShapes) => boolean) =>
+export const deleteMapObject = (markerId: string, stillExists: (all: MarkersAndMapShapes) => boolean) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
-    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allMapObjectsFilter))),
+    ifOutcomeUnknown: async ask => !stillExists(await ask(filterMapObjects(allMapObjectsFilter))),
     alreadyAppliedCodes: ['MarkerNotFound'],
   })
 
@@ -144,18 +144,18 @@ export const getMapLineOrArea = (markerId: string, ownerId?: number) =>
     responseSchema: MapShape,
   })
 
-export const createMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
+export const createMapTool = (tool: MapShape, matches: Matcher<MapShape>) =>
   defineApiCall('POST', `${base}/maptool`, {
     body: { markerId: null, ...serializeMapShape(tool) },
     responseSchema: createOptionalSchema(MapShape),
-    ifOutcomeUnknown: isListed('mapTools', isIt),
+    ifOutcomeUnknown: isListed('mapTools', matches),
   })
 
-export const updateMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
+export const updateMapTool = (tool: MapShape, matches: Matcher<MapShape>) =>
   defineApiCall('PATCH', buildApiPath`/api/v1/marker-management/maptool/${tool.markerId}`, {
     body: serializeMapShape(tool),
     responseSchema: NewId,
-    ifOutcomeUnknown: isListed('mapTools', isIt),
+    ifOutcomeUnknown: isListed('mapTools', matches),
     alreadyAppliedCodes: idHasChanged,
   })
 

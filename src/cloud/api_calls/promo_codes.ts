@@ -4,7 +4,7 @@ import { type ApiCallOutcomeCheck, buildApiPath, defineApiCall } from '../api_ca
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
-interface PromoCodeQuestion {
+interface PromoCodeQuery {
   readonly code: string
   readonly planId: number
   /** Length of the billing period in months. */
@@ -12,7 +12,7 @@ interface PromoCodeQuestion {
 }
 
 /** Checks whether a promo code is valid for a plan, without redeeming it. */
-export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion, device: string) =>
+export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuery, device: string) =>
   defineApiCall('POST', '/api/v2/subscription-management/validate-promo-code', {
     body: {
       cameraSubscription: { targetBasicSubscriptionId: planId, physicalDeviceIdentifier: device, duration },
@@ -22,7 +22,7 @@ export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion,
     isReadOnly: true,
   })
 
-export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
+export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuery, devices: readonly string[]) =>
   defineApiCall('POST', '/api/v4/subscription-management/bundle/validate-promo-code', {
     body: {
       cameraSubscription: { targetBasicSubscriptionId: planId, duration },

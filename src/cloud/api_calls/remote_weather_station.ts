@@ -80,7 +80,7 @@ export type WeatherStationReadingHistory = Readonly<
   Partial<Record<RwsStatusAggregation, readonly WeatherStationReading[]>>
 >
 
-interface HistoryQuestion {
+interface HistoryQuery {
   readonly stationId: string
   /** Start of the requested period, in the station's local time. */
   readonly start: TimeWithUtcOffset
@@ -88,7 +88,7 @@ interface HistoryQuestion {
   readonly granularity: 'Minutes' | 'Hourly' | 'Daily' | 'Weekly'
 }
 
-export const getRwsStatusHistory = ({ stationId, start, end, granularity }: HistoryQuestion) =>
+export const getRwsStatusHistory = ({ stationId, start, end, granularity }: HistoryQuery) =>
   defineApiCall('GET', '/api/v1/device-management/pws/status/aggregation/history', {
     query: {
       physicalDeviceIdentifier: stationId,

@@ -25,7 +25,7 @@ const sunmoon = `sunmoon { __typename ${fields(
   'sunrise sunset moonrise moonset moonOverhead moonUnderfoot moonPhase moonIllumination moonAge',
 )} peakActivity: peak_activity { __typename ${fields(peaks.join(' '))} } }`
 
-interface Question<T> {
+interface WeatherQuery<T> {
   readonly operationName: string
   /** The property of the response that contains the data. */
   readonly alias: string
@@ -43,12 +43,12 @@ interface Question<T> {
 
 const none = z.optional(z.nullable(z.array(z.unknown()).check(z.maxLength(0))))
 
-const ask =
-  <T>({ operationName, alias, type, third, selection, model, toleratesErrors = false }: Question<T>) =>
+const defineWeatherApiCall =
+  <T>({ operationName, alias, type, third, selection, model, toleratesErrors = false }: WeatherQuery<T>) =>
   ({ url, key }: WeatherGatewayConfig, { lat, lon }: LocationCoordinates, value?: number) => {
     const [name, kind, argument] = third
     const root = `${alias}: ${snake(alias)}(lat: $latitude, lon: $longitude, ${argument}: $${name}, feature: RZ_WEATHER_VIEW_MOBILE)`
-    const Answer = z.intersection(z.object({ __typename: z.literal(type) }), model)
+    const ResponseData = z.intersection(z.object({ __typename: z.literal(type) }), model)
     return defineApiCall('POST', '/api', {
       host: { baseUrl: () => url },
       headers: { 'x-api-key': key },
@@ -59,14 +59,17 @@ const ask =
         variables: { latitude: lat, longitude: lon, ...(value !== undefined && { [name]: value }) },
       },
       responseSchema: z.pipe(
-        z.object({ errors: toleratesErrors ? z.optional(z.unknown()) : none, data: z.object({ [alias]: Answer }) }),
+        z.object({
+          errors: toleratesErrors ? z.optional(z.unknown()) : none,
+          data: z.object({ [alias]: ResponseData }),
+        }),
         z.transform(({ data }): T => data[alias] as T),
       ),
     })
   }
 
 /** Weather now, or at a given time in seconds since 1970. */
-export const getWeatherConditions = ask({
+export const getWeatherConditions = defineWeatherApiCall({
   operationName: 'WeatherConditionsQuery',
   alias: 'weatherConditions',
   type: 'WeatherConditionsResponse',
@@ -77,7 +80,7 @@ export const getWeatherConditions = ask({
   model: WeatherCurrentModel,
 })
 
-export const getHourlyForecast = ask({
+export const getHourlyForecast = defineWeatherApiCall({
   operationName: 'HourlyForecastQuery',
   alias: 'hourlyForecast',
   type: 'HourlyForecastResponse',
@@ -89,7 +92,7 @@ export const getHourlyForecast = ask({
   toleratesErrors: true,
 })
 
-export const getDailyForecast = ask({
+export const getDailyForecast = defineWeatherApiCall({
   operationName: 'DailyForecastQuery',
   alias: 'dailyForecast',
   type: 'DailyForecastResponse',

@@ -127,11 +127,11 @@ export const demoUserTags = findings.map(({ imageGuid, tagId, name }) => ({ imag
 
 /** Returns the recognized animals by the GUID of their photo. Photos without recognized animals are left out. */
 export function getDemoRecognizedAnimals(imageGuids: readonly string[]) {
-  const asked = findings.filter(finding => imageGuids.includes(finding.imageGuid))
+  const requested = findings.filter(finding => imageGuids.includes(finding.imageGuid))
   return Object.fromEntries(
-    asked.map(({ imageGuid }) => [
+    requested.map(({ imageGuid }) => [
       imageGuid,
-      asked
+      requested
         .filter(finding => finding.imageGuid === imageGuid)
         .map(({ coordinates, ...tag }) => ({ coordinates, tag, scoreRecognitionStatus: 'NotApplicable' })),
     ]),

@@ -62,10 +62,10 @@ const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
  * and an earlier entry over a later one.
  */
 export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
-  exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(demoCameras, askedInBody(body)))),
+  exact('POST', devicesV2, ({ body }) => json(ofRequestedDevices(demoCameras, deviceIdsInBody(body)))),
   exact('GET', '/api/v4/device-management/devices/status', request =>
     account({
-      cameraStatuses: ofAskedDevices(demoCameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')).map(
+      cameraStatuses: ofRequestedDevices(demoCameraStatuses, valuesInQuery(request, 'physicalDeviceIdentifier[]')).map(
         status => ({
           ...status,
           deviceState: getDemoDeviceState(status.physicalDeviceIdentifier),
@@ -74,8 +74,8 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
     }),
   ),
   exact('GET', `${devicesV2}/state`, request => {
-    const asked = askedInQuery(request, 'physicalDeviceIdentifier[]')
-    const states = asked.map(id => ({ physicalDeviceIdentifiers: id, deviceState: getDemoDeviceState(id) }))
+    const ids = valuesInQuery(request, 'physicalDeviceIdentifier[]')
+    const states = ids.map(id => ({ physicalDeviceIdentifiers: id, deviceState: getDemoDeviceState(id) }))
     return json(states.filter(({ deviceState }) => deviceState.onDemandState !== 'Off'))
   }),
   exact('POST', '/api/v1/device-management/ordered-devices', done),
@@ -114,11 +114,11 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
 
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
-      photos({ images: ofAskedDevices(demoMedia, askedInBody(body)) }),
+      photos({ images: ofRequestedDevices(demoMedia, deviceIdsInBody(body)) }),
     ),
   ),
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
-    json(asksForTrash(body) ? 0 : ofAskedDevices(demoMedia, askedInBody(body)).length),
+    json(isTrashRequest(body) ? 0 : ofRequestedDevices(demoMedia, deviceIdsInBody(body)).length),
   ),
   // In the demo, this endpoint is only used for the trash, which is always empty.
   ...['v6', 'v7', 'v8'].map(version =>
@@ -130,7 +130,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('GET', '/api/v2/file-manager/tags', () => json(demoUserTags)),
   exact('GET', '/api/v1/file-manager/animal-classes', () => json(demoAnimalKinds)),
   exact('GET', '/api/v2/file-manager/images/animal-recognition', request =>
-    json(getDemoRecognizedAnimals(askedInQuery(request, 'imageGuids[]'))),
+    json(getDemoRecognizedAnimals(valuesInQuery(request, 'imageGuids[]'))),
   ),
   exact('POST', '/api/v2/file-manager/images/animal-recognition', ({ body }) =>
     json(getDemoRecognizedAnimals((body as readonly { imageGuid: string }[]).map(item => item.imageGuid))),
@@ -154,14 +154,14 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   ),
 
   exact('POST', `${photoTracker}/tracker-groups`, request =>
-    json(createDemoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
+    json(createDemoPhotoCounts(request.body as object, valuesInQuery(request, 'aggregations[]'))),
   ),
   exact('POST', `${photoTracker}/tracker-groups-perdevice`, request =>
     json(
-      askedInBody(request.body).flatMap(physicalDeviceIdentifier =>
+      deviceIdsInBody(request.body).flatMap(physicalDeviceIdentifier =>
         createDemoPhotoCounts(
           request.body as object,
-          askedInQuery(request, 'aggregations[]'),
+          valuesInQuery(request, 'aggregations[]'),
           physicalDeviceIdentifier,
         ).map(group => ({ ...group, physicalDeviceIdentifier })),
       ),
@@ -179,8 +179,8 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('POST', '/api/v1/cloudfront-token', () => json(createDemoMediaAccessToken())),
 
   exact('GET', plans, request => {
-    const asked = askedInQuery(request, 'physicalDeviceIdentifiers[]')
-    return account(demoCameraPlans.filter(plan => asked.includes(plan.cameraPlan.physicalDeviceIdentifier)))
+    const ids = valuesInQuery(request, 'physicalDeviceIdentifiers[]')
+    return account(demoCameraPlans.filter(plan => ids.includes(plan.cameraPlan.physicalDeviceIdentifier)))
   }),
   below('GET', `${plans}/`, ({ url }) =>
     account(demoCameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
@@ -188,8 +188,8 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('GET', basic, () => json(demoAvailablePlans)),
   below('GET', `${basic}/`, ({ url }) => json(demoAvailablePlans.find(plan => String(plan.id) === lastPart(url)))),
   exact('GET', '/api/v2/subscription-management/price', ({ url: { searchParams } }) => {
-    const asked = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
-    return account(getDemoPlanChangePrice(asked('TargetBasicSubscriptionId'), asked('Duration')))
+    const numberOf = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
+    return account(getDemoPlanChangePrice(numberOf('TargetBasicSubscriptionId'), numberOf('Duration')))
   }),
   exact('PUT', '/api/v1/subscription-management/camera-subscriptions/events-participation', () => json([])),
   exact('GET', '/api/v2/subscription-management/camera-subscriptions/low-number-of-remaining-photos', done),
@@ -222,22 +222,22 @@ function done(): CloudResponse {
 }
 
 /** Returns the records of the requested devices. If the request contains an empty list, it asks for all devices. */
-function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
+function ofRequestedDevices<T extends { physicalDeviceIdentifier: string }>(
   records: readonly T[],
-  asked: readonly string[],
+  ids: readonly string[],
 ) {
-  return asked.length === 0 ? records : records.filter(record => asked.includes(record.physicalDeviceIdentifier))
+  return ids.length === 0 ? records : records.filter(record => ids.includes(record.physicalDeviceIdentifier))
 }
 
-function asksForTrash(body: unknown): boolean {
+function isTrashRequest(body: unknown): boolean {
   return (body as { isTrashed?: boolean } | undefined)?.isTrashed === true
 }
 
-function askedInBody(body: unknown): readonly string[] {
+function deviceIdsInBody(body: unknown): readonly string[] {
   return (body as { physicalDeviceIdentifier?: readonly string[] | null } | undefined)?.physicalDeviceIdentifier ?? []
 }
 
-function askedInQuery({ url }: CloudRequest, key: string): readonly string[] {
+function valuesInQuery({ url }: CloudRequest, key: string): readonly string[] {
   return url.searchParams.getAll(key)
 }
 

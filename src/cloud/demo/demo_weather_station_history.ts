@@ -40,14 +40,14 @@ const ofADay: Measures = {
 /** Number of requested days for each granularity. */
 const days: Readonly<Record<string, number>> = { Hourly: 7, Daily: 31, Weekly: 93 }
 
-export function demoStationHistory(question: URLSearchParams) {
-  const granularity = question.get('granularity') ?? ''
+export function demoStationHistory(query: URLSearchParams) {
+  const granularity = query.get('granularity') ?? ''
   const count = days[granularity]
-  const { epochMs } = fromIso8601(question.get('startDate') ?? '')
-  const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
+  const { epochMs } = fromIso8601(query.get('startDate') ?? '')
+  const requestedStart = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
   // To show a week, the app requests hourly values for nine days: the week, the day before it and the day after it.
   // Only return values for the week itself.
-  const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
+  const start = granularity === 'Hourly' ? requestedStart.add({ days: 1 }) : requestedStart
   const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({
     aggregation,

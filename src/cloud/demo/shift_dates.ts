@@ -5,10 +5,10 @@ const dayMs = 86_400_000
 
 /**
  * Shifts all dates in the data by the same number of days. The newest photo or sync then is less than a day old.
- * `notedLast` is its original time.
+ * `newestDateMs` is its original time.
  */
-export function shiftDatesToToday<T>(records: T, notedLast: number): T {
-  const days = Math.floor((Date.now() - notedLast) / dayMs)
+export function shiftDatesToToday<T>(records: T, newestDateMs: number): T {
+  const days = Math.floor((Date.now() - newestDateMs) / dayMs)
   return JSON.parse(JSON.stringify(records), (_, value) =>
     value?.expYear ? laterCard(value, days) : later(value, days),
   )

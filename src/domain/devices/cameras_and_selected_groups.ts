@@ -22,12 +22,12 @@ export function combineCamerasAndGroups(
   groups: readonly CameraGroupModel[] | undefined,
   selected: readonly number[],
 ): GroupContainer {
-  const real = groups?.filter(({ id }) => id !== ungroupedId) ?? []
-  const grouped = new Set(real.flatMap(({ devices }) => devices))
+  const userGroups = groups?.filter(({ id }) => id !== ungroupedId) ?? []
+  const grouped = new Set(userGroups.flatMap(({ devices }) => devices))
   const devices = cameras.map(({ id }) => id).filter(id => !grouped.has(id))
   const name = groups ? devicesTexts.ungrouped : devicesTexts.allDevices
   const ungrouped = devices.length > 0 ? [{ id: ungroupedId, name, devices }] : []
-  const allGroups = [...real, ...ungrouped]
+  const allGroups = [...userGroups, ...ungrouped]
   const selectedGroups = selected.flatMap(id => allGroups.find(group => group.id === id) ?? [])
   return { cameras, allGroups, selectedGroups }
 }

@@ -30,12 +30,12 @@ const loadOne = vi.fn()
 const loadRecords = vi.fn()
 const showMessage = vi.fn()
 const message = { value: undefined as unknown }
-let callFromHost: (id?: string) => void
+let callFromNativeApp: (id?: string) => void
 
 function open(): CamerasBloc {
   const channel = {
     addHandler: ({ handle }: { handle: (id?: string) => void }) => {
-      callFromHost = handle
+      callFromNativeApp = handle
       return () => {}
     },
   }
@@ -161,13 +161,13 @@ it('reloads the whole list if the device that the native app names is gone', asy
   const bloc = open()
   await waitForPendingPromises()
   loadOne.mockResolvedValueOnce('found').mockResolvedValueOnce('gone')
-  callFromHost('c')
+  callFromNativeApp('c')
   await waitForPendingPromises()
   expect(load).not.toHaveBeenCalled()
   // `loadRecords` loads the order of the devices. This is necessary because the response for a single new device
   // doesn't contain its position in the list.
   expect(loadRecords).toHaveBeenCalledOnce()
-  callFromHost('c')
+  callFromNativeApp('c')
   await waitForPendingPromises()
   expect(idsOf(bloc)).toEqual(['a', 'c'])
 })

@@ -13,7 +13,7 @@ import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** The response for each path: JSON from the server, an error, or a promise of either. */
-let answers: Record<string, unknown>
+let responses: Record<string, unknown>
 let requests: { path: string; query: unknown }[]
 let local: LocalCamerasUseCase
 let cameras: CamerasUseCase
@@ -22,9 +22,9 @@ const boxes = new KeyValueStore()
 const cloud = {
   async send(operation: ApiCall<unknown>) {
     requests.push({ path: operation.path, query: operation.query })
-    const answer = await answers[operation.path]
-    if (answer instanceof AppFailure) throw answer
-    return operation.responseSchema?.parse(answer)
+    const response = await responses[operation.path]
+    if (response instanceof AppFailure) throw response
+    return operation.responseSchema?.parse(response)
   },
 }
 
@@ -67,7 +67,7 @@ afterEach(async () => {
 beforeEach(async () => {
   await boxes.clear()
   requests = []
-  answers = {
+  responses = {
     [paths.devices]: [device(7), device(8, { lifecycleState: 'Detached' }), device(9, { deviceModel: '527' })],
     [paths.status]: { cameraStatuses: [{ physicalDeviceIdentifier: 'id7', signalStrength: 'Good' }] },
     '/api/v1/feeder/status': [{ deviceId: 9, meterBatteryLevel: 80, feedLevel: 35 }],
@@ -80,8 +80,8 @@ beforeEach(async () => {
 
 it('shows the devices at once, and adds the details as they arrive', async () => {
   let resolvePlans = (_: unknown) => {}
-  const plans = answers[paths.plans]
-  answers[paths.plans] = new Promise(resolve => (resolvePlans = resolve))
+  const plans = responses[paths.plans]
+  responses[paths.plans] = new Promise(resolve => (resolvePlans = resolve))
   await cameras.load()
   expect(shown()?.map(({ name, statusIs }) => [name, statusIs])).toEqual([
     ['Camera 7', 'awaited'],
@@ -106,7 +106,7 @@ it('shows the devices at once, and adds the details as they arrive', async () =>
 
 it('keeps previous details if a request fails, and marks those it never had as unknown', async () => {
   const failing = [paths.latest, paths.status, paths.plans, '/api/v1/feeder/status']
-  for (const path of failing) answers[path] = refused
+  for (const path of failing) responses[path] = refused
   const last = {
     statusIs: 'known',
     signal: 'good',
@@ -128,12 +128,12 @@ it('shows how old the statuses are while they can’t be loaded', async () => {
   await cameras.load()
   await waitForPendingPromises()
   expect(toldAt()).toEqual([undefined, undefined])
-  const response = answers[paths.status]
-  answers[paths.status] = refused
+  const response = responses[paths.status]
+  responses[paths.status] = refused
   await cameras.load()
   await waitForPendingPromises()
   expect(toldAt()).toEqual([expect.any(Number), undefined])
-  answers[paths.status] = response
+  responses[paths.status] = response
   await cameras.load()
   await waitForPendingPromises()
   expect(toldAt()).toEqual([undefined, undefined])
@@ -141,7 +141,7 @@ it('shows how old the statuses are while they can’t be loaded', async () => {
 
 it('keeps the list if the devices can’t be loaded', async () => {
   start([7, {}])
-  answers[paths.devices] = refused
+  responses[paths.devices] = refused
   await expect(cameras.load()).rejects.toBe(refused)
   expect(shown()?.map(({ name }) => name)).toEqual(['old name'])
 })
@@ -157,8 +157,8 @@ it('caches the devices for the next start, including later changes', async () =>
 })
 
 it('loads the date of a device’s setup only on demand, and only once', async () => {
-  answers[paths.devices] = [device(2)]
-  answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
+  responses[paths.devices] = [device(2)]
+  responses['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
   await cameras.load()
   await waitForPendingPromises()
   expect(requestsTo('onboard-date')).toHaveLength(0)
@@ -171,10 +171,10 @@ it('loads the date of a device’s setup only on demand, and only once', async (
 
 it('loads a single device with its details, appends a new one, and removes one that is gone', async () => {
   start([5, {}])
-  answers[paths.devices] = [device(7)]
+  responses[paths.devices] = [device(7)]
   expect(await cameras.loadOne('id7')).toBe('found')
   expect(shown()).toMatchObject([{ name: 'old name' }, { name: 'Camera 7', signal: 'good', hasSubscription: true }])
-  answers[paths.devices] = [device(7, { lifecycleState: 'Suspended' })]
+  responses[paths.devices] = [device(7, { lifecycleState: 'Suspended' })]
   expect(await cameras.loadOne('id7')).toBe('gone')
   expect(shown()).toHaveLength(1)
 })

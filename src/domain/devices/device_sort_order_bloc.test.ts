@@ -12,7 +12,7 @@ const refusal = new AppFailure('refused', 'on purpose', { status: 500 })
 
 let local: LocalCamerasUseCase
 /** Functions that end the pending requests, the oldest first. */
-let answers: ((failure?: AppFailure) => void)[]
+let pendingRequests: ((failure?: AppFailure) => void)[]
 const sent: unknown[] = []
 const showMessage = vi.fn()
 let bloc: DeviceSortOrderBloc
@@ -27,12 +27,14 @@ beforeEach(async () => {
     { id: 7, name: 'Creek', devices: ['b', 'gone', 'a', 'c'] },
     { id: 8, name: 'Ridge', devices: [] },
   ])
-  answers = []
+  pendingRequests = []
   sent.length = 0
   showMessage.mockClear()
   const send = ({ body }: { body: unknown }) => {
     sent.push(body)
-    return new Promise<void>((resolve, reject) => answers.push(failure => (failure ? reject(failure) : resolve())))
+    return new Promise<void>((resolve, reject) =>
+      pendingRequests.push(failure => (failure ? reject(failure) : resolve())),
+    )
   }
   const cloud = { send } as never
   const tokens = { getStoredUserId: async () => 5 } as never
@@ -49,7 +51,7 @@ beforeEach(async () => {
 afterEach(() => local.dispose())
 
 const order = () => local.cameras.records.value?.map(({ id }) => id).join('')
-const nextAnswer = () => vi.waitFor(() => answers.shift() ?? Promise.reject())
+const getNextRequest = () => vi.waitFor(() => pendingRequests.shift() ?? Promise.reject())
 
 it.each([
   [0, 3, 'BCAD'],
@@ -63,7 +65,7 @@ it.each([
 it('sends one order at a time, and only the last of those that are waiting', async () => {
   const moves = [bloc.setOrderCameras(0, 2, ''), bloc.setOrderCameras(3, 0, ''), bloc.setOrderCameras(0, 4, '')]
   expect(order()).toBe('bacd')
-  for (const _ of [1, 2]) (await nextAnswer())()
+  for (const _ of [1, 2]) (await getNextRequest())()
   expect(await Promise.all(moves)).toEqual([true, true, true])
   const cloudIds = sent.map(body => (body as { deviceId: number }[]).map(({ deviceId }) => deviceId))
   expect(cloudIds).toEqual([
@@ -75,10 +77,10 @@ it('sends one order at a time, and only the last of those that are waiting', asy
 
 it('restores the last accepted order and shows an error if a new one is refused', async () => {
   const first = bloc.setOrderCameras(0, 2, '')
-  ;(await nextAnswer())()
+  ;(await getNextRequest())()
   await first
   const moves = [bloc.setOrderCameras(0, 4, ''), bloc.setOrderCameras(0, 4, '')]
-  ;(await nextAnswer())(refusal)
+  ;(await getNextRequest())(refusal)
   expect(await Promise.all(moves)).toEqual([false, false])
   expect(order()).toBe('bacd')
   expect(showMessage).toHaveBeenCalled()
@@ -88,7 +90,7 @@ it('sorts the devices of a group that the user can see, and keeps the others', a
   const creek = () => local.groups.find('7')?.devices
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   expect(creek()).toEqual(['a', 'c', 'b', 'gone'])
-  ;(await nextAnswer())(refusal)
+  ;(await getNextRequest())(refusal)
   await move
   expect(sent).toEqual([['a', 'c', 'b'].map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId }))])
   expect(creek()).toEqual(['b', 'gone', 'a', 'c'])
@@ -96,9 +98,9 @@ it('sorts the devices of a group that the user can see, and keeps the others', a
 
 it('keeps devices that were added to or removed from a group while its order was being sent', async () => {
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
-  const answer = await nextAnswer()
+  const respond = await getNextRequest()
   local.groups.change('7', () => ({ devices: ['a', 'b', 'gone', 'd'] }))
-  answer()
+  respond()
   expect(await move).toBe(true)
   expect(local.groups.find('7')?.devices).toEqual(['a', 'b', 'gone', 'd'])
 })

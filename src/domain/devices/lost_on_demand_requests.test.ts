@@ -66,7 +66,7 @@ it.each([
   [90, 'lost', ['No answer came. Creek may still send it.']],
 ] as const)(
   'after %s seconds without a connection, shows the result of a request that was %s',
-  async (deadS, fate, words) => {
+  async (deadS, fate, messages) => {
     isLost = fate === 'lost'
     const local = createLocalCamerasUseCaseForTests()
     local.cameras.setCached([camera])
@@ -92,7 +92,7 @@ it.each([
     await vi.advanceTimersByTimeAsync(deadS * 1000)
     connection = 'good'
     await vi.advanceTimersByTimeAsync(120_000)
-    expect(showMessage.mock.calls.map(([text]) => text)).toEqual(words)
+    expect(showMessage.mock.calls.map(([text]) => text)).toEqual(messages)
     expect([charges.length, local.cameras.find(camera.id)?.onDemandState]).toEqual([isLost ? 0 : 1, 'onDemandEnabled'])
     for (const each of [bloc, requests, local]) each.dispose()
   },

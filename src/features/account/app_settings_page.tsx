@@ -119,7 +119,7 @@ function UnlockingGroup() {
 function DisplayTab() {
   const analytics = useDependency(AnalyticsUseCase)
   const flags = useDependency(Gatekeeper)
-  const hasBoxes = useObservableValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
+  const hasRecognitionBoxes = useObservableValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useStoredPreference(measurementUnit)
   const hasPanoramaModes = useFeatureFlag('gallery360Animation')
   const [mode, setMode] = useStoredPreference(galleryMode)
@@ -141,7 +141,7 @@ function DisplayTab() {
         testId="app_settings_units"
       />
       <RowGroup title={texts.appSettingsBoundingBox}>
-        {hasBoxes && <SwitchRow name={texts.appSettingsShowBoundingBox} {...boxes} />}
+        {hasRecognitionBoxes && <SwitchRow name={texts.appSettingsShowBoundingBox} {...boxes} />}
         <SwitchRow name={texts.appSettingsDateSection} {...days} />
         {hasPanoramaModes && (
           <ChoiceRow

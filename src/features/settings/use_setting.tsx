@@ -81,7 +81,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
   const { device, canChange } = useDeviceSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
   const copy = useCopySettingPanel()
-  const delivery = useDelivery(setting.members)
+  const unappliedChangeHint = useUnappliedChangeHint(setting.members)
   const value = read(device.settings)
   const copying =
     copiedAs &&
@@ -107,7 +107,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Row
       device.factory.isUndocumented && value === undefined ? undefined : read(getDefaultDeviceSettings(device.factory)),
     textOf,
     isEnabled: canChange,
-    hint: delivery ?? setting.hint,
+    hint: unappliedChangeHint ?? setting.hint,
     onChange: async chosen => {
       await bloc.save(write(chosen))
       const isUnsent = setting.members.some(each => bloc.settings.value.data?.unsent.includes(each))
@@ -127,7 +127,7 @@ const useUnsentText = (): string =>
   useObservableValue(useDependency(SettingsChangeQueue).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
-function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
+function useUnappliedChangeHint(members: readonly DeviceSettingKey[]): string | undefined {
   const { camera, shown } = useDeviceSettingsContext()
   const unsentText = useUnsentText()
   const concerns = (changed: readonly DeviceSettingKey[]) => members.some(each => changed.includes(each))

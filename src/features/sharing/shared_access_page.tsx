@@ -31,7 +31,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const { camera, source } = argument
   const bloc = useDependency(SharedAccessBloc)
   const cameras = useDependency(CamerasBloc)
-  const news = useDependency(SharedDevicesPoller)
+  const sharedDevices = useDependency(SharedDevicesPoller)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const container = useObservableValue(cameras.container)
@@ -41,8 +41,8 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], useObservableValue(bloc.states))
   useEffect(() => {
     void bloc.load()
-    return news.watch(pollIntervalMs, () => bloc.load())
-  }, [bloc, news])
+    return sharedDevices.watch(pollIntervalMs, () => bloc.load())
+  }, [bloc, sharedDevices])
 
   const saving = useSavingTracker()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])

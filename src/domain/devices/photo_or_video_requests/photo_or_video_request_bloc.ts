@@ -70,7 +70,7 @@ export class PhotoOrVideoRequestBloc {
       ),
   )
 
-  readonly #moments = new BehaviorSubject<ReadonlyMap<string, LocalPhotoOrVideoRequestState>>(new Map())
+  readonly #requestStates = new BehaviorSubject<ReadonlyMap<string, LocalPhotoOrVideoRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
   readonly #opened = new DisposableResources()
 
@@ -93,7 +93,7 @@ export class PhotoOrVideoRequestBloc {
 
   /** Requests that are being sent or have just timed out, by camera ID. */
   get requestStates(): ObservableValue<ReadonlyMap<string, LocalPhotoOrVideoRequestState>> {
-    return this.#moments
+    return this.#requestStates
   }
 
   /**
@@ -106,12 +106,12 @@ export class PhotoOrVideoRequestBloc {
     type: OnDemandType,
     force?: boolean,
   ): Promise<PlanMediaLimitError | undefined> {
-    if (this.#moments.value.get(id) === 'sending') return undefined
-    this.#setMoment(id, 'sending')
+    if (this.#requestStates.value.get(id) === 'sending') return undefined
+    this.#setRequestState(id, 'sending')
     this.feedback.clearMessage()
     const outcome = await this.requests.requestOnDemand(id, type, force ?? (await this.automaticPurchases.check()))
     if (this.#opened.isClosed) return undefined
-    this.#setMoment(id, undefined)
+    this.#setRequestState(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
       // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages: the
@@ -119,7 +119,7 @@ export class PhotoOrVideoRequestBloc {
       this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
-      const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
+      const request = { isVideo: isVideoRequest(type), former: urlWithoutSignature(imagePaths), at: Date.now() }
       this.choices.change(pendingRequests, pending => ({ ...pending, [id]: request }))
     }
     return undefined
@@ -147,10 +147,10 @@ export class PhotoOrVideoRequestBloc {
   }
 
   #showTimeout({ id, name, onDemandError }: AppCameraModel): void {
-    this.#setMoment(id, 'timedOut')
+    this.#setRequestState(id, 'timedOut')
     const timer = setTimeout(() => {
       // Only remove `timedOut`: by now, the user may have sent a new request, which has another state.
-      if (this.#moments.value.get(id) === 'timedOut') this.#setMoment(id, undefined)
+      if (this.#requestStates.value.get(id) === 'timedOut') this.#setRequestState(id, undefined)
     }, timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
     if (!this.#takePending(id)) return
@@ -165,7 +165,7 @@ export class PhotoOrVideoRequestBloc {
     void this.crumbs.refresh()
     const camera = this.local.cameras.find(id)
     const request = this.#takePending(id)
-    if (!camera || !request || addressOf(camera.imagePaths) === request.former) return
+    if (!camera || !request || urlWithoutSignature(camera.imagePaths) === request.former) return
     this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
   }
 
@@ -176,15 +176,15 @@ export class PhotoOrVideoRequestBloc {
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 
-  #setMoment(id: string, moment: LocalPhotoOrVideoRequestState | undefined): void {
-    const moments = new Map(this.#moments.value)
-    if (moment) moments.set(id, moment)
-    else moments.delete(id)
-    this.#moments.next(moments)
+  #setRequestState(id: string, state: LocalPhotoOrVideoRequestState | undefined): void {
+    const states = new Map(this.#requestStates.value)
+    if (state) states.set(id, state)
+    else states.delete(id)
+    this.#requestStates.next(states)
   }
 }
 
 /**
  * Returns the first photo's URL without its signature, which differs in each response even if the photo is the same.
  */
-const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]
+const urlWithoutSignature = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

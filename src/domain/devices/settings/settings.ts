@@ -211,7 +211,13 @@ export const canImportSetting = (setting: Settings, source: DeviceWithSettings, 
  * Settings that `copyCompatibleSettings` leaves out, because they are specific to each device. For example, another
  * device may use other batteries.
  */
-const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
+const deviceSpecificSettings: readonly Settings[] = [
+  'pgvUploadFrequency',
+  'manageStorage',
+  'active',
+  'onDemand',
+  'batteryType',
+]
 
 /**
  * All settings that can be copied from the source to the target, as a change for `SettingsChangeQueue`. If `initial` is
@@ -224,7 +230,7 @@ export function copyCompatibleSettings(
 ): SettingsModel {
   const isUnchanged = (member: DeviceSettingKey) => !initial || isDeepEqual(target.settings[member], initial[member])
   const copied = (Object.keys(rules) as Settings[])
-    .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
+    .filter(setting => !deviceSpecificSettings.includes(setting) && canImportSetting(setting, source, target))
     .filter(setting => ruleOf(setting).members.every(isUnchanged))
     .flatMap(setting => ruleOf(setting).members)
     .filter(member => isReported(source.settings[member]))

@@ -22,7 +22,7 @@ let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let clearCache: ClearCacheUseCase
 let choices: PreferenceStore
 let opened: BreadCrumbProvider[]
-let callFromHost: () => void
+let callFromNativeApp: () => void
 const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
   if (!path.includes('active')) return catalogue
   if (active instanceof Error) throw active
@@ -32,7 +32,7 @@ const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
 function open(): BreadCrumbProvider {
   const channel = {
     addHandler: ({ handle }: { handle: () => void }) => {
-      callFromHost = handle
+      callFromNativeApp = handle
       return () => {}
     },
   }
@@ -108,7 +108,7 @@ it('shows no events of the previous user, even if a response arrives late', asyn
 it('handles the native app’s call only once the app is in the foreground', async () => {
   open()
   lifeCycle.next('paused')
-  for (let call = 0; call < 3; call++) callFromHost()
+  for (let call = 0; call < 3; call++) callFromNativeApp()
   expect(send).not.toHaveBeenCalled()
   lifeCycle.next('resumed')
   lifeCycle.next('resumed')

@@ -82,19 +82,19 @@ export class MulticamUseCase {
     candidates: readonly CameraSettingsModel[],
   ): SettingCopyTargets {
     const device = combineDeviceWithSettings(source.camera, source.settings)
-    const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
+    const problemOf = ({ camera, settings }: CameraSettingsModel) =>
       findSettingImportProblem(setting, device, combineDeviceWithSettings(camera, settings))
     const reasonOf = (camera: AppCameraModel): CameraExcludedFromSettingCopy['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
       if (!camera.hasSubscription) return 'noPlan'
       const candidate = candidates.find(each => each.camera.id === camera.id)
-      return candidate ? obstacleOf(candidate) : 'unknownSettings'
+      return candidate ? problemOf(candidate) : 'unknownSettings'
     }
     const others = (this.local.cameras.records.value ?? []).filter(
       each => isCamera(each) && each.id !== source.camera.id,
     )
     return {
-      matching: candidates.filter(candidate => obstacleOf(candidate) === undefined),
+      matching: candidates.filter(candidate => problemOf(candidate) === undefined),
       excluded: others.flatMap(camera => {
         const reason = reasonOf(camera)
         return reason ? [{ camera, reason }] : []
