@@ -23,7 +23,7 @@ export function createPushServiceMessageStream(url: string): Observable<PushServ
       const read = z.safeParse(PushMessage, parse(data))
       if (read.success) subscriber.next(read.data)
     }
-    socket.onclose = () => subscriber.error(new Error('The line to the push service broke'))
+    socket.onclose = () => subscriber.error(new Error('The connection to the push service broke'))
     return () => {
       socket.onclose = null
       socket.close()

@@ -39,7 +39,7 @@ export const DeviceSettingsContext = createContext<SettingsView | undefined>(und
 
 export function useDeviceSettingsContext(): SettingsView {
   const view = useContext(DeviceSettingsContext)
-  if (!view) throw new Error('useSettingsView must be used within SettingsContext')
+  if (!view) throw new Error('useDeviceSettingsContext must be used within DeviceSettingsContext')
   return view
 }
 
