@@ -117,7 +117,7 @@ it('tells whether the connection or the server caused an unknown outcome', async
   ])
 })
 
-it('never overwrites a newer change with an older one', async () => {
+it('sends changes to the same path in order', async () => {
   answers = ['dead', 'dead']
   const older = cloud.send({ ...rename, body: 'old' })
   const newer = cloud.send({ ...rename, body: 'new' })

@@ -18,7 +18,7 @@ it('keeps recently shown images up to a total size', async () => {
   expect(urls.attach('a')).toBeUndefined()
 })
 
-it('creates one URL for simultaneous requests of an image', async () => {
+it('uses one URL for simultaneous requests of an image, and drops the other', async () => {
   const made: string[] = []
   const drop = vi.fn()
   const make = async () => {

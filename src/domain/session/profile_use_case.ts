@@ -12,7 +12,7 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 const storedKey = 'profile_json'
 
-/** The signed-in user's profile. Loaded once, then stored until the user changes it or signs out. */
+/** The signed-in user's profile. Stored on the phone until the user signs out. */
 export class ProfileUseCase {
   static readonly provided = provideWhileAppIsOpen(
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
