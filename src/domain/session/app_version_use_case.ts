@@ -41,7 +41,7 @@ export class AppVersionUseCase {
     }
   }
 
-  #isTooOld(lowest: string | undefined): boolean {
-    return Boolean(lowest) && compareVersions(this.packageInfo.version, lowest ?? '') < 0
+  #isTooOld(lowest = ''): boolean {
+    return compareVersions(this.packageInfo.version, lowest) < 0
   }
 }

@@ -85,5 +85,5 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
 export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion
-  return needed === undefined || compareFirmwareBuildNumbers(firmware, needed) >= 0
+  return needed === undefined || !(compareFirmwareBuildNumbers(firmware, needed) < 0)
 }

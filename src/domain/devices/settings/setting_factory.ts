@@ -240,8 +240,9 @@ export const getDefaultDeviceSettings = ({ defaults, uploadResolutionRules }: Se
 /** The upload resolutions of a firmware version. If a device doesn't report its version, the oldest is assumed. */
 const rulesFor = (factory: SettingFactory, firmware = '0.0.0') =>
   factory.uploadResolutionRules.filter(
-    ({ minFirmware = firmware, maxFirmware = firmware }) =>
-      compareVersions(firmware, minFirmware) >= 0 && compareVersions(firmware, maxFirmware) <= 0,
+    ({ minFirmware, maxFirmware }) =>
+      (minFirmware === undefined || compareVersions(firmware, minFirmware) >= 0) &&
+      (maxFirmware === undefined || compareVersions(firmware, maxFirmware) <= 0),
   )
 
 export const allowedUploadResolutions = (factory: SettingFactory, firmware: string | undefined) =>
