@@ -36,6 +36,20 @@ it('keeps fields that changed while a list was loading, until the next list', ()
   expect(listedDevices()).toEqual(['a Ridge 0'])
 })
 
+it('changes several items at once, and notifies only once', () => {
+  const shownNames: string[][] = []
+  const watching = list.records.subscribe(items => void shownNames.push(items?.map(({ name }) => name) ?? []))
+  const respond = startListRequest(device('a'), device('b'), device('c', { photos: 7 }))
+  list.changeAll(['a', 'c', 'gone'], ({ id }) => ({ name: `new ${id}` }))
+  expect(shownNames).toEqual([
+    ['a', 'b', 'c'],
+    ['new a', 'b', 'new c'],
+  ])
+  respond()
+  expect(listedDevices()).toEqual(['a new a 0', 'b b 0', 'c new c 7'])
+  watching.unsubscribe()
+})
+
 it('keeps items that were added, removed or reordered while a list was loading', () => {
   const respond = startListRequest(device('a'), device('b', { photos: 1 }), device('c'))
   list.remove('a')

@@ -58,12 +58,28 @@ export class OptimisticList<T extends object> {
 
   /** Changes the fields that `change` returns. Returns the changed record. */
   change(key: string, change: (record: T) => Partial<T>): T | undefined {
-    const shown = this.find(key)
-    if (!shown) return undefined
-    const fields = change(shown)
-    this.#recordChangedFields(key, fields, ++this.#now)
-    this.#publish(this.#all.map(record => (this.keyOf(record) === key ? { ...record, ...fields } : record)))
+    this.changeAll([key], change)
     return this.find(key)
+  }
+
+  /** Like `change`, but for several records. Subscribers are notified only once. */
+  changeAll(keys: readonly string[], change: (record: T) => Partial<T>): void {
+    const wanted = new Set(keys)
+    const changed = new Map<string, Partial<T>>()
+    for (const shown of this.#records.value ?? []) {
+      const key = this.keyOf(shown)
+      if (!wanted.has(key)) continue
+      const fields = change(shown)
+      this.#recordChangedFields(key, fields, ++this.#now)
+      changed.set(key, fields)
+    }
+    if (changed.size === 0) return
+    this.#publish(
+      this.#all.map(record => {
+        const fields = changed.get(this.keyOf(record))
+        return fields ? { ...record, ...fields } : record
+      }),
+    )
   }
 
   /** Overrides these fields of the records until the next call. */
@@ -80,9 +96,9 @@ export class OptimisticList<T extends object> {
     this.#publish(others.toSpliced(place, 0, record))
   }
 
-  remove(key: string): void {
-    this.#removedAt.set(key, ++this.#now)
-    this.#publish(this.#all.filter(record => this.keyOf(record) !== key))
+  remove(...keys: readonly string[]): void {
+    for (const key of keys) this.#removedAt.set(key, ++this.#now)
+    this.#publish(this.#all.filter(record => !keys.includes(this.keyOf(record))))
   }
 
   /** Moves the records with these keys to the front, in the order of `keys`. */

@@ -96,17 +96,15 @@ export class CameraSharingUseCase {
   }
 
   #removeFromList(ids: readonly string[]): void {
-    for (const id of ids) if (this.local.cameras.find(id)) this.local.cameras.remove(id)
+    this.local.cameras.remove(...ids.filter(id => this.local.cameras.find(id)))
     void this.analytics.updateUserProperties()
   }
 
   #changeSharedWith(ids: readonly string[], change: (emails: readonly string[]) => readonly string[]): void {
-    for (const id of ids) {
-      this.local.cameras.change(id, ({ sharedWith: current }) => {
-        const sharedWith = change(current)
-        return { sharedWith, sharedWithCount: sharedWith.length }
-      })
-    }
+    this.local.cameras.changeAll(ids, ({ sharedWith: current }) => {
+      const sharedWith = change(current)
+      return { sharedWith, sharedWithCount: sharedWith.length }
+    })
   }
 
   async #send<T>(action: string, operation: ApiCall<T>): Promise<T> {

@@ -12,7 +12,7 @@ import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
-/** The response for each path: JSON from the server, an error, or a promise of either. */
+/** The response for each path: JSON from the server, an error, a promise of either, or a function of the query. */
 let responses: Record<string, unknown>
 let requests: { path: string; query: unknown }[]
 let local: LocalCamerasUseCase
@@ -22,10 +22,14 @@ const boxes = new KeyValueStore()
 const cloud = {
   async send(operation: ApiCall<unknown>) {
     requests.push({ path: operation.path, query: operation.query })
-    const response = await responses[operation.path]
-    if (response instanceof AppFailure) throw response
-    return operation.responseSchema?.parse(response)
+    const response = responses[operation.path]
+    return respond(operation, typeof response === 'function' ? response(operation.query) : await response)
   },
+}
+
+function respond(operation: ApiCall<unknown>, response: unknown): unknown {
+  if (response instanceof AppFailure) throw response
+  return operation.responseSchema?.parse(response)
 }
 
 const device = (deviceId: number, more = {}) => ({
@@ -102,6 +106,26 @@ it('shows the devices at once, and adds the details as they arrive', async () =>
     [true, true],
     [true, false],
   ])
+})
+
+it('asks for the details of many devices in several requests, since long URLs are rejected', async () => {
+  const ids = Array.from({ length: 250 }, (_, at) => at + 1)
+  responses[paths.devices] = ids.map(id => device(id))
+  responses[paths.status] = (query: { 'physicalDeviceIdentifier[]': readonly string[] }) => ({
+    cameraStatuses: query['physicalDeviceIdentifier[]'].map(id => ({
+      physicalDeviceIdentifier: id,
+      signalStrength: 'Good',
+    })),
+  })
+  responses[paths.plans] = (query: { 'physicalDeviceIdentifiers[]': readonly string[] }) =>
+    query['physicalDeviceIdentifiers[]'].map(id => ({
+      cameraPlan: { physicalDeviceIdentifier: id, status: 'Active' },
+    }))
+  await cameras.load()
+  await waitForPendingPromises()
+  expect(shown()?.filter(({ signal, hasSubscription }) => signal === 'good' && hasSubscription)).toHaveLength(250)
+  const counts = requestsTo('/status').map(({ query }) => Object.values(query as object).flat().length)
+  expect(counts).toEqual([100, 100, 50])
 })
 
 it('keeps previous details if a request fails, and marks those it never had as unknown', async () => {

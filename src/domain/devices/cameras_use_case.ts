@@ -3,6 +3,7 @@ import { getFeederStates } from '../../cloud/api_calls/feeders'
 import { getLatest } from '../../cloud/api_calls/gallery'
 import { getCamerasPlan } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendInBatches } from '../../cloud/send_in_batches'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
@@ -187,7 +188,8 @@ export class CamerasUseCase {
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
-    const states = await this.#orUndefined('feeder states', this.cloud.send(getFeederStates(ids), { signal }))
+    const request = sendInBatches(ids, batch => this.cloud.send(getFeederStates(batch), { signal }))
+    const states = (await this.#orUndefined('feeder states', request))?.flat()
     return byDevice(feeders, feeder => {
       const state = states?.find(({ deviceId }) => deviceId === feeder.deviceId)
       return state && getCameraFieldsFromFeederState(state)
@@ -199,8 +201,10 @@ export class CamerasUseCase {
     const visible = devices.filter(device => hasPermission(device, 'viewSubscription'))
     if (visible.length === 0) return new Map()
     const hasReactivations = this.gatekeeper.isOn('newSubscriptionOnboardingFlow')
-    const request = this.cloud.send(getCamerasPlan(visible.map(idOf), hasReactivations), { signal })
-    const plans = await this.#orUndefined('plans', request)
+    const request = sendInBatches(visible.map(idOf), ids =>
+      this.cloud.send(getCamerasPlan(ids, hasReactivations), { signal }),
+    )
+    const plans = (await this.#orUndefined('plans', request))?.flat()
     if (!plans) return new Map()
     return byDevice(visible, device => {
       const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === idOf(device))

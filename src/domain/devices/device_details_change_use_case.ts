@@ -82,9 +82,10 @@ export class DeviceDetailsChangeUseCase {
     // device's ID.
     const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
     const accepted = ids.filter(id => !refused.includes(id))
+    this.local.cameras.changeAll(accepted, () => fieldsOf(change))
     for (const id of accepted) {
       if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
-      const device = this.local.cameras.change(id, () => fieldsOf(change))
+      const device = this.local.cameras.find(id)
       if (device && actions.length > 0) this.analytics?.track('camera_updated', propertiesOf(device))
     }
     return refused

@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import { getCameraStatuses } from '../../cloud/api_calls/devices'
 import { getFeederStatuses } from '../../cloud/api_calls/feeders'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendInBatches } from '../../cloud/send_in_batches'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -34,16 +35,20 @@ export class DeviceStatusesUseCase {
   }
 
   async getStatuses(ids: readonly string[], signal?: AbortSignal): Promise<DeviceStatusesModel> {
-    const statuses = await this.cloud.send(getCameraStatuses(ids), { signal })
+    const responses = await sendInBatches(ids, batch => this.cloud.send(getCameraStatuses(batch), { signal }))
+    const statuses = {
+      cameraStatuses: responses.flatMap(({ cameraStatuses }) => cameraStatuses),
+      pwsStatuses: responses.flatMap(({ pwsStatuses }) => pwsStatuses),
+    }
     this.#saveResponseTime('cameras')
     void this.store.putAll(statuses.cameraStatuses)
     return statuses
   }
 
   async getFeederStatuses(cloudIds: readonly number[], signal?: AbortSignal): Promise<readonly FeederStatusModel[]> {
-    const statuses = await this.cloud.send(getFeederStatuses(cloudIds), { signal })
+    const statuses = await sendInBatches(cloudIds, ids => this.cloud.send(getFeederStatuses(ids), { signal }))
     this.#saveResponseTime('feeders')
-    return statuses
+    return statuses.flat()
   }
 
   #saveResponseTime(kind: Kind): void {

@@ -192,6 +192,7 @@ it('sends a request only once, also right after a timeout', async () => {
   const again = ask()
   await after(20_000)
   expect(bloc.requestStates.value.get(camera.id)).toBe('sending')
+  state = 'photoRequested'
   answer()
   await again
   expect(bloc.requestStates.value.size).toBe(0)

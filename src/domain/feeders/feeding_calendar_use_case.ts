@@ -2,6 +2,7 @@ import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeding_calendar'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
@@ -138,8 +139,11 @@ export class FeedingCalendarUseCase {
     const [first] = days
     if (!first) return
     try {
-      const operation = getFeederProgramStatuses(feederIds, period, first.toPlainDateTime('12:00'))
-      const statuses = await this.cloud.send(operation, { signal: this.#closed.signal })
+      const noon = first.toPlainDateTime('12:00')
+      const { signal } = this.#closed
+      const responses = await sendInBatches(feederIds, ids =>
+        this.cloud.send(getFeederProgramStatuses(ids, period, noon), { signal }),
+      )
       const updated = new Map(this.#days.value)
       for (const id of feederIds) {
         for (const day of days) {
@@ -149,7 +153,7 @@ export class FeedingCalendarUseCase {
           updated.set(key, [])
         }
       }
-      for (const status of statuses) {
+      for (const status of responses.flat()) {
         const key = `${status.feederId} ${getFeedingDate(status)}`
         const dayStatuses = updated.get(key)
         if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])

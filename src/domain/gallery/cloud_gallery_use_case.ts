@@ -15,6 +15,7 @@ import {
 } from '../../cloud/api_calls/gallery'
 import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../../kernel/disposables'
@@ -241,9 +242,8 @@ export class CloudGalleryUseCase {
       const all = await firstValueFrom(cameras.records.pipe(filter(records => records !== undefined)))
       const active = all.filter(camera => camera.activationState === 'active')
       const ids = cameraIds ?? active.map(({ id }) => id)
-      if (ids.length === 0) return
-      await this.cloud.send(resetPhotosPushCounter(ids))
-      for (const id of ids) cameras.change(id, () => ({ newPhotoCounter: 0 }))
+      await sendInBatches(ids, batch => this.cloud.send(resetPhotosPushCounter(batch)))
+      cameras.changeAll(ids, () => ({ newPhotoCounter: 0 }))
     } catch (error) {
       AppLogger.i(`Failed to reset counters ${error}`)
     }

@@ -10,6 +10,7 @@ import {
 } from '../../cloud/api_calls/plan_offers'
 import { getCameraPlanById, getCameraPlans } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendInBatches } from '../../cloud/send_in_batches'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
@@ -54,7 +55,7 @@ export class SubscriptionsUseCase {
 
   /** Leaves out devices without a plan. */
   async getCameraPlans(devices: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
-    return devices.length === 0 ? [] : this.#read(getCameraPlans(devices, true), signal)
+    return (await sendInBatches(devices, ids => this.#read(getCameraPlans(ids, true), signal))).flat()
   }
 
   getSubscriptionPrice(query: PlanPriceQuery): Promise<SubscriptionPaymentSummaryModel> {

@@ -4,6 +4,8 @@ import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { OptimisticList } from '../../kernel/optimistic_list'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import type { EditLocationArgumentsModel } from './map_routes'
@@ -63,17 +65,18 @@ describe('location editor', () => {
   })
 
   test('changes the device in the app’s list only after the server has accepted the location', async () => {
-    const change = vi.fn()
-    const local = { cameras: { change } } as unknown as LocalCamerasUseCase
+    const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
+    cameras.add({ id: '608_1' } as AppCameraModel)
+    const local = { cameras } as unknown as LocalCamerasUseCase
     const send = vi
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
       .mockResolvedValue([])
     const useCase = new DeviceDetailsChangeUseCase({ send }, local)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
-    expect(change).not.toHaveBeenCalled()
+    expect(cameras.find('608_1')).toEqual({ id: '608_1' })
     await useCase.save('608_1', { coordinates: here, angle: 12 })
-    expect(change.mock.calls[0]?.[1]()).toEqual({ ...here, rotateAngle: 12 })
+    expect(cameras.find('608_1')).toEqual({ id: '608_1', ...here, rotateAngle: 12 })
   })
 })
 

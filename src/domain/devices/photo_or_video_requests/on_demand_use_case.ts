@@ -2,6 +2,7 @@ import { getCameraStates } from '../../../cloud/api_calls/devices'
 import { requestOnDemand } from '../../../cloud/api_calls/photo_or_video_requests'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
+import { sendInBatches } from '../../../cloud/send_in_batches'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { AppFailure } from '../../../kernel/failure'
@@ -147,7 +148,8 @@ export class OnDemandUseCase {
     const response = this.local.cameras.startRequest()
     const busy = this.#busyIds
     try {
-      const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#polledIds), { signal })
+      const ids = busy.length > 0 ? busy : this.#polledIds
+      const states = (await sendInBatches(ids, batch => this.cloud.send(getCameraStates(batch), { signal }))).flat()
       if (signal.aborted || states.length === 0) return
       response.mergeFields(
         new Map(states.map(state => [state.physicalDeviceIdentifiers, getCameraFieldsFromDeviceState(state)])),

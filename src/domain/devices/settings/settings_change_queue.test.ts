@@ -74,7 +74,7 @@ function start(store = boxes): SettingsChangeQueue {
   const useCase = new SettingsUseCase(
     cloud as never,
     { put: async () => true } as never,
-    { cameras: { change: () => {} } } as never,
+    { cameras: { changeAll: () => {} } } as never,
   )
   const stored = new QueuedSettingsChangesDbProvider(store)
   const feedback = { showMessage: messages }

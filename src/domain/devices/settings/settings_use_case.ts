@@ -130,14 +130,20 @@ export class SettingsUseCase {
       : []
     if (!isCopy)
       await Promise.all(requests.map(([id, request]) => this.cloud.send(setDeviceSettings(id, request, nowMs))))
-    for (const [id, { settings }] of prepared) {
-      if (refused.includes(id)) continue
+    const accepted = [...prepared].filter(([id]) => !refused.includes(id))
+    for (const [id, { settings }] of accepted) {
       this.#changeCounts.set(id, (this.#changeCounts.get(id) ?? 0) + 1)
       void this.#cache(id, { ...settings, timestampMs: nowMs })
-      // Update the app's device list, so that all pages show immediately that photo and video requests are being
-      // turned on. Otherwise, the pages would only show this after the device's next sync.
-      if (settings.settings.onDemand && settings.onTheWay.includes('onDemand')) this.local.cameras.change(id, toPending)
     }
+    // Update the app's device list, so that all pages show immediately that photo and video requests are being turned
+    // on. Otherwise, the pages would only show this after the device's next sync.
+    const enabling = accepted.filter(
+      ([, { settings }]) => settings.settings.onDemand && settings.onTheWay.includes('onDemand'),
+    )
+    this.local.cameras.changeAll(
+      enabling.map(([id]) => id),
+      toPending,
+    )
     return refused
   }
 

@@ -72,9 +72,9 @@ export class NotificationSettingsBloc {
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
     const all = getTrailCameras(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
-    const show = (isDeviceNotificationEnabled: boolean) => {
-      for (const { id } of changed) this.local.cameras.change(id, () => ({ isDeviceNotificationEnabled }))
-    }
+    const changedIds = changed.map(({ id }) => id)
+    const show = (isDeviceNotificationEnabled: boolean) =>
+      this.local.cameras.changeAll(changedIds, () => ({ isDeviceNotificationEnabled }))
     try {
       if (changed.length === 0) return
       show(isEnabled)
