@@ -5,21 +5,23 @@ import { DisposableResources } from '../kernel/disposables'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
 import { PhoneNetworkStatus } from '../platform/network'
+import { getRetryPauseMs } from '../utils/retry_pause'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
 /**
  * Pauses between pings, which check whether the server can be reached. The pauses are short at first, while the user
- * waits for the connection, and longer later, to save battery.
+ * waits for the connection. They reach a few seconds after a minute, and half a minute after ten minutes, to save
+ * battery and spare a server in trouble.
  */
-const pingPausesMs = [...Array(60).fill(1000), ...Array(60).fill(5000)]
-const longestPauseMs = 10_000
+const pingPauses = { firstMs: 1000, longestMs: 30_000, growth: 1.05 }
 /**
  * If requests fail again within this time after a reconnect, the next ping waits longer. Otherwise, the app would keep
  * switching between online and offline when pings succeed but other requests fail.
  */
-const settledMs = 15_000
+const settledMs = 30_000
+const relapsePauses = { firstMs: 1000, longestMs: 60_000 }
 /**
  * Timeout of a ping. Responses can take several seconds on a slow connection. Meanwhile, the app already sends
  * more pings.
@@ -81,7 +83,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#online.next(false)
     const isRelapse = getMillisecondsSince(this.#onlineSince) < settledMs
     this.#relapses = isRelapse ? this.#relapses + 1 : 0
-    this.#ping(isRelapse ? Math.min(1000 * 2 ** this.#relapses, settledMs) : 0)
+    this.#ping(isRelapse ? getRetryPauseMs(this.#relapses, relapsePauses) : 0)
   }
 
   /** Checks with a ping whether the connection is dead. Call this when a response takes long. */
@@ -141,7 +143,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
         // A failed ping needs no handling: the next one is scheduled.
         () => {},
       )
-      timer = setTimeout(() => next(count + 1), pingPausesMs[count] ?? longestPauseMs)
+      timer = setTimeout(() => next(count + 1), getRetryPauseMs(count, pingPauses))
     }
     if (afterMs > 0) timer = setTimeout(() => next(0), afterMs)
     else next(0)

@@ -2,14 +2,14 @@ import { reportError } from './error_reporting'
 
 /**
  * Calls `poll` again after each interval, until it resolves to `done` or the poller is disposed. Never runs two calls
- * at the same time. Errors don't stop the polling.
+ * at the same time. Errors don't stop the polling. The interval may be a function, which is called before each pause.
  */
 export class Poller {
   #timer: ReturnType<typeof setTimeout> | undefined
   #run: AbortController | undefined
 
   constructor(
-    private readonly intervalMs: number,
+    private readonly intervalMs: number | (() => number),
     private readonly poll: (signal: AbortSignal) => Promise<'again' | 'done'>,
   ) {}
 
@@ -33,7 +33,8 @@ export class Poller {
   }
 
   #wait(run: AbortController): void {
-    this.#timer = setTimeout(() => void this.#tick(run), this.intervalMs)
+    const { intervalMs } = this
+    this.#timer = setTimeout(() => void this.#tick(run), typeof intervalMs === 'number' ? intervalMs : intervalMs())
   }
 
   async #tick(run: AbortController): Promise<void> {

@@ -93,11 +93,15 @@ export class DeviceDetailsChangeUseCase {
 
   /**
    * Like `saveAll`, but doesn't overwrite values that somebody else has changed in the meantime. Devices with such
-   * values count as refused. Ignores devices that don't exist any more.
+   * values count as refused, and the app shows their current values. Ignores devices that don't exist any more.
    */
   async saveUnlessChanged({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
+    const response = this.local.cameras.startRequest()
     const devicesById = new Map(
       (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
+    )
+    response.mergeFields(
+      new Map([...devicesById].map(([id, device]) => [id, getCameraFieldsFromRegisteredDevice(device)])),
     )
     const untouched: string[] = []
     for (const id of ids) {

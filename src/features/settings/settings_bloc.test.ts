@@ -48,6 +48,8 @@ const groups = () => ({
 })
 const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<string, unknown> }).settings)
 
+const online = new BehaviorSubject(true)
+
 /** Simulates a start of the app. */
 function start(): SettingsUseCase {
   local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
@@ -58,9 +60,9 @@ function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
   const records = new DeviceDetailsChangeUseCase(cloud as never, local)
   const feedback = { showMessage: messages, showFailure: messages } as never
-  const isUp = new BehaviorSubject(true)
+  const connection = { online, hasNetwork: true }
   const changes = untilTestEnds(
-    new SettingsChangeQueue(useCase, records, new QueuedSettingsChangesDbProvider(boxes), isUp, feedback),
+    new SettingsChangeQueue(useCase, records, new QueuedSettingsChangesDbProvider(boxes), connection, feedback),
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }
@@ -167,6 +169,20 @@ it('shows stored settings and unsent changes if the server can’t be reached', 
   await bloc.save({ informationBar: false })
   expect(sentSettings()).toMatchObject([{ dvrMode: false }, { dvrMode: false, informationBar: false }])
   expect(bloc.settings.value).toMatchObject({ status: 'ready', data: { unsent: [] } })
+})
+
+it('shows the value of another phone if an unsent change is rejected because of it', async () => {
+  const bloc = open()
+  await bloc.reload()
+  beforeResponse.GET = failing(new AppFailure('unreachable', 'on purpose'))
+  await bloc.save({ uploadFrequency: 'hourly' })
+  expect(shown(bloc)).toMatchObject({ uploadFrequency: 'hourly' })
+
+  beforeResponse.GET = undefined
+  serverSettings = { ...serverSettings, uploadFrequency: 'oncePerDay' }
+  online.next(true)
+  await vi.waitFor(() => expect(messages).toHaveBeenCalledOnce())
+  expect(shown(bloc)).toMatchObject({ uploadFrequency: 'oncePerDay' })
 })
 
 it('ignores responses from before a change, and shows which settings the device refused', async () => {

@@ -94,8 +94,12 @@ export class SettingsBloc {
     this.#disposables.add(
       changes.pending.subscribe(() => {
         this.#show()
+        const previous = this.#unsentOnRecord.value
         const unsent = changes.unsentRecordChange(camera.id)
-        if (!isDeepEqual(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
+        if (isDeepEqual(unsent, previous)) return
+        this.#unsentOnRecord.next(unsent)
+        // The server may have refused the change, because somebody else has entered another size.
+        if (previous.hopperSize !== undefined && unsent.hopperSize === undefined) void this.loadHopperSize()
       }),
     )
     this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())

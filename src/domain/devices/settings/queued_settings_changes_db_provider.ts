@@ -3,7 +3,7 @@ import { provideWhileSignedIn } from '../../../kernel/scope'
 import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
-import { KeyValueStore } from '../../../storage/key_value_store'
+import { type JsonObject, KeyValueStore } from '../../../storage/key_value_store'
 import { type ChangedDeviceDetails, changedDeviceDetailsSchema } from '../device_details_change_use_case'
 import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
@@ -60,6 +60,9 @@ const StoredChange = z.object({
 export class QueuedSettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
   static readonly provided = provideWhileSignedIn(get => new QueuedSettingsChangesDbProvider(get(KeyValueStore)))
 
+  /** Keys of the changes that this window has read or stored. */
+  readonly #storedKeys = new Set<string>()
+
   constructor(store: KeyValueStore) {
     super(store, 'SettingsChangesDb', StoredChange)
   }
@@ -67,6 +70,10 @@ export class QueuedSettingsChangesDbProvider extends DbProvider<z.infer<typeof S
   /** All changes that are stored on the phone, oldest first. */
   async getAll(): Promise<readonly QueuedSettingsChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
+    for (const { key } of stored) {
+      this.#storedKeys.add(key)
+      lastKey = Math.max(lastKey, Number(key))
+    }
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
       .map(({ change, seen = {}, ...rest }) => ({
@@ -77,10 +84,38 @@ export class QueuedSettingsChangesDbProvider extends DbProvider<z.infer<typeof S
       }))
   }
 
-  put({ isInBackground: _, change, seen = {}, ...rest }: QueuedSettingsChange): Promise<boolean> {
-    const converted = { change: serializeDeviceSettings(change), seen: convertEach(seen, serializeDeviceSettings) }
-    return this.store.put(this.box, rest.key, { ...rest, ...converted })
+  /** Stores a change. Doesn't restore one that another window has deleted after sending it. */
+  async put(change: QueuedSettingsChange): Promise<boolean> {
+    const { key } = change
+    const isStored = this.#storedKeys.has(key)
+      ? await this.store.change(this.box, { [key]: stored => stored && toJson(change) })
+      : await this.store.put(this.box, key, toJson(change))
+    if (isStored) this.#storedKeys.add(key)
+    return isStored
   }
+
+  /**
+   * Several windows of the app can have the same unsent change. The first one to send it deletes it from the phone. The
+   * others must not send it later, since the settings may have been changed again in the meantime.
+   */
+  async wasSentByOtherWindow(key: string): Promise<boolean> {
+    return this.#storedKeys.has(key) && (await this.store.get(this.box, key)) === undefined
+  }
+}
+
+function toJson({ isInBackground: _, change, seen = {}, ...rest }: QueuedSettingsChange): JsonObject {
+  return { ...rest, change: serializeDeviceSettings(change), seen: convertEach(seen, serializeDeviceSettings) }
+}
+
+let lastKey = 0
+
+/**
+ * Returns the key of a new change: the current time in milliseconds, but always higher than the previous key and those
+ * of the stored changes, even if the phone's clock was set back. The keys keep the changes in order.
+ */
+export function createQueuedChangeKey(): string {
+  lastKey = Math.max(Date.now(), lastKey + 1)
+  return String(lastKey)
 }
 
 const convertEach = <From, To>(seen: Readonly<Record<string, readonly From[]>>, convert: (settings: From) => To) =>

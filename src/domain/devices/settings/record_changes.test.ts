@@ -64,7 +64,13 @@ function start() {
   const stored = new QueuedSettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
-    new SettingsChangeQueue({} as never, records, stored, new BehaviorSubject(true), feedback),
+    new SettingsChangeQueue(
+      {} as never,
+      records,
+      stored,
+      { online: new BehaviorSubject(true), hasNetwork: true },
+      feedback,
+    ),
   )
   const device = (id: string) => {
     const found = local.cameras.find(id)
@@ -134,6 +140,17 @@ it('doesn’t overwrite what somebody else has changed since, and says so', asyn
   expect(serverRecords).toMatchObject({ gate: { name: 'HERS' }, barn: { name: 'SHED', timezone: 'America/Denver' } })
   expect(after.device('gate').name).toBe('HERS')
   expect(messages).toHaveBeenCalledWith(expect.stringContaining('GATE'), { type: 'error' })
+})
+
+it('shows what somebody else has changed if that’s why a change is rejected', async () => {
+  const { changes, device, isSettled } = start()
+  failure = noConnection
+  await changes.saveRecord(device('gate'), { name: 'CREEK' })
+  failure = undefined
+  Object.assign(serverRecords.gate ?? {}, { name: 'HERS' })
+  await changes.flush()
+  await isSettled()
+  expect(device('gate').name).toBe('HERS')
 })
 
 it('returns the devices whose changes were refused', async () => {

@@ -67,6 +67,7 @@ const cloud = {
   },
 }
 
+const connection = { online: new BehaviorSubject(true), hasNetwork: true }
 const noRecords = { setOverrides: () => {} } as never
 
 /** Starts the app on another phone, or on the same one after a restart. */
@@ -78,9 +79,15 @@ function start(store = boxes): SettingsChangeQueue {
   )
   const stored = new QueuedSettingsChangesDbProvider(store)
   const feedback = { showMessage: messages }
-  return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, new BehaviorSubject(true), feedback))
+  return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, connection, feedback))
 }
-const otherPhone = { getAll: async () => [], put: async () => true, delete: async () => {} } as unknown as KeyValueStore
+const otherPhone = {
+  getAll: async () => [],
+  get: async () => ({}),
+  put: async () => true,
+  change: async () => true,
+  delete: async () => {},
+} as unknown as KeyValueStore
 const isSettled = (changes: SettingsChangeQueue) => vi.waitFor(() => expect(changes.pending.value).toEqual([]))
 
 beforeEach(async () => {
@@ -191,6 +198,42 @@ it('doesn’t overwrite, months later, what somebody else has changed since', as
   expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
 })
 
+it('doesn’t send a change again that another window has sent', async () => {
+  const mine = start()
+  failures = { before: noConnection }
+  await mine.save(gate, { timeFormat: 'clock24h' })
+  const otherWindow = start()
+  await vi.waitFor(() => expect(otherWindow.pending.value).toHaveLength(1))
+  await otherWindow.flush()
+  failures = {}
+  await mine.flush()
+  expect(serverSettings.gate).toMatchObject({ timeFormat: '24H' })
+  await mine.save(gate, { timeFormat: 'clock12h' })
+  await otherWindow.flush()
+  expect(serverSettings.gate).toMatchObject({ timeFormat: '12H' })
+  expect(otherWindow.pending.value).toEqual([])
+})
+
+it('sends the newer of two changes last, even if the phone’s clock was set back in between', async () => {
+  const before = start()
+  failures = { before: noConnection }
+  await before.save(gate, { photoBurst: 2 })
+  before.dispose()
+  const [change] = await new QueuedSettingsChangesDbProvider(boxes).getAll()
+  if (!change) throw new Error('The change isn’t stored')
+  await boxes.clear()
+  const daysLater = String(Date.now() + 3 * 86_400_000)
+  await new QueuedSettingsChangesDbProvider(boxes).put({ ...change, key: daysLater })
+
+  const corrected = start()
+  await vi.waitFor(() => expect(corrected.pending.value).toHaveLength(1))
+  await corrected.save(gate, { photoBurst: 3 })
+  corrected.dispose()
+  failures = {}
+  await isSettledAfterRestart()
+  expect(serverSettings.gate).toMatchObject({ photoBurst: 3 })
+})
+
 it('drops a refused change, and reports it if the user no longer waits for it', async () => {
   const changes = start()
   failures = { before: new AppFailure('refused', 'on purpose') }
@@ -215,10 +258,10 @@ it('moves a slow request to the background, and reports if it’s refused later'
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
     new SettingsChangeQueue(
-      { change: () => changing, getCached: () => undefined },
+      { change: () => changing, getCached: () => undefined, load: async () => Promise.reject() },
       noRecords,
       stored,
-      new BehaviorSubject(true),
+      connection,
       feedback,
     ),
   )

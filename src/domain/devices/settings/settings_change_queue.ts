@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
+import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
@@ -6,10 +7,11 @@ import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
-import { PhoneNetworkStatus } from '../../../platform/network'
+import { getRetryPauseMs } from '../../../utils/retry_pause'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type ChangedDeviceDetails, DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
 import {
+  createQueuedChangeKey,
   type QueuedDeviceDetailsChange,
   type QueuedSettingsChange,
   QueuedSettingsChangesDbProvider,
@@ -32,7 +34,7 @@ interface ChangeResult {
   readonly isWaiting: boolean
 }
 
-const retryIntervalMs = 10_000
+const retryPauses = { firstMs: 10_000, longestMs: 120_000 }
 /** How long the user waits for a change before it continues in the background. */
 const foregroundMs = 8000
 const flushTimeoutMs = 5000
@@ -48,7 +50,7 @@ export class SettingsChangeQueue {
         get(SettingsUseCase),
         get(DeviceDetailsChangeUseCase),
         get(QueuedSettingsChangesDbProvider),
-        get(PhoneNetworkStatus).isUp,
+        get(ConnectivityUseCase),
         get(Feedback),
       ),
   )
@@ -61,25 +63,31 @@ export class SettingsChangeQueue {
    * concern the same settings.
    */
   #lastTurn: Promise<unknown>
-  readonly #retries = new Poller(retryIntervalMs, async () => {
-    if (this.isUp.value) await this.#sendBackgroundChanges()
-    return this.#inBackground.length > 0 ? 'again' : 'done'
-  })
+  #failedRetries = 0
+  readonly #retries = new Poller(
+    () => getRetryPauseMs(this.#failedRetries, retryPauses),
+    async () => {
+      if (this.connection.hasNetwork) await this.#sendBackgroundChanges()
+      const isDone = this.#inBackground.length === 0
+      this.#failedRetries = isDone ? 0 : this.#failedRetries + 1
+      return isDone ? 'done' : 'again'
+    },
+  )
 
   constructor(
-    private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached'>,
+    private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached' | 'load'>,
     private readonly records: Pick<
       DeviceDetailsChangeUseCase,
       'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'
     >,
     private readonly store: QueuedSettingsChangesDbProvider,
-    private readonly isUp: ObservableValue<boolean>,
+    private readonly connection: Pick<ConnectivityUseCase, 'online' | 'hasNetwork'>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#opened.add(this.#pending.subscribe(() => this.#overrideRecords()))
     this.#lastTurn = this.#restore()
     this.#opened.add(this.#retries)
-    this.#opened.add(isUp.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
+    this.#opened.add(connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
@@ -233,7 +241,7 @@ export class SettingsChangeQueue {
       ...input,
       devices,
       seen,
-      key: newKey(),
+      key: createQueuedChangeKey(),
       isInBackground: false,
       sentAtMs: undefined,
     }
@@ -306,6 +314,11 @@ export class SettingsChangeQueue {
   async #send(change: QueuedSettingsChange, canWait: boolean): Promise<ChangeResult> {
     // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
+    if (change.isInBackground && (await this.store.wasSentByOtherWindow(change.key).catch(() => false))) {
+      await this.#loadCurrentSettings(change)
+      this.#remove(change)
+      return { refused: [], isWaiting: false }
+    }
     let { sentAtMs } = change
     let isSent = false
     try {
@@ -335,12 +348,19 @@ export class SettingsChangeQueue {
     }
   }
 
+  /** Reloads settings that this window shows, after another window has changed them. */
+  async #loadCurrentSettings({ devices, record }: QueuedSettingsChange): Promise<void> {
+    const shown = record ? [] : devices.filter(({ id }) => this.settings.getCached(id))
+    await Promise.allSettled(shown.map(device => this.settings.load(device)))
+  }
+
   #sendRecordChange(
     { devices, key, isInBackground }: QueuedSettingsChange,
     { change, seen }: QueuedDeviceDetailsChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
-    const madeAtMs = Number(key)
+    // The key can lie in the future if the phone's clock was set back.
+    const madeAtMs = Math.min(Number(key), Date.now())
     return isInBackground
       ? this.records.saveUnlessChanged({ ids, change, seen, madeAtMs })
       : this.records.saveAll(ids, change, madeAtMs)
@@ -387,14 +407,3 @@ const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind ==
  */
 const targetsOf = ({ devices, record }: QueuedSettingsChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
-
-let lastKey = 0
-
-/**
- * Returns the key of a new change: the current time in milliseconds, but always higher than the previous key. The
- * keys keep the changes in order, even after a restart.
- */
-function newKey(): string {
-  lastKey = Math.max(Date.now(), lastKey + 1)
-  return String(lastKey)
-}

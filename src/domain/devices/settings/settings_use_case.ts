@@ -95,9 +95,13 @@ export class SettingsUseCase {
       // If the server already has the change, only send it again if the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
       // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.
-      else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, current.settings, seen[device.id]))
+      else if (
+        (values && values.timestampMs >= sentAtMs) ||
+        isChangedSince(change, current.settings, seen[device.id])
+      ) {
         rejected.push(device.id)
-      else prepared.set(device.id, prepareChange(device, current, values, change))
+        void this.#cache(device.id, current)
+      } else prepared.set(device.id, prepareChange(device, current, values, change))
     }
     return prepared.size > 0 ? [...rejected, ...(await this.#send(prepared, isCopy, onSend))] : rejected
   }
