@@ -18,11 +18,21 @@ it('is online again only after a successful ping', async () => {
   await vi.advanceTimersByTimeAsync(20_000)
   expect(connectivity.isOnline).toBe(false)
   ping.mockResolvedValue(true)
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(3000)
   expect(connectivity.isOnline).toBe(true)
   const pings = ping.mock.calls.length
   await vi.advanceTimersByTimeAsync(30_000)
   expect(ping).toHaveBeenCalledTimes(pings)
+})
+
+it('sends ever fewer pings during a long outage', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  connectivity.markOffline()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(ping.mock.calls.length).toBeGreaterThan(20)
+  await vi.advanceTimersByTimeAsync(59 * 60_000)
+  expect(ping.mock.calls.length).toBeLessThan(250)
+  connectivity.dispose()
 })
 
 it('considers a silent connection lost only if no other request receives data', async () => {
