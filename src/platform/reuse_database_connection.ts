@@ -1,10 +1,11 @@
-const openTimeoutMs = 3000
-
 /**
  * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one.
- * Rejects if the browser takes too long to open it.
+ * Rejects if the browser takes longer than `timeoutMs` to open it.
  */
-export function reuseDatabaseConnection<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
+export function reuseDatabaseConnection<T>(
+  connect: (onLost: () => void) => Promise<T>,
+  timeoutMs = 3000,
+): () => Promise<T> {
   let shared: { readonly opening: Promise<T>; readonly limit: Promise<never> } | undefined
   const reset = () => {
     shared = undefined
@@ -13,7 +14,7 @@ export function reuseDatabaseConnection<T>(connect: (onLost: () => void) => Prom
     if (!shared) {
       const opening = connect(reset)
       const limit = new Promise<never>((_, reject) => {
-        const timer = setTimeout(() => reject(new Error('The database does not open')), openTimeoutMs)
+        const timer = setTimeout(() => reject(new Error('The database does not open')), timeoutMs)
         opening.then(
           () => clearTimeout(timer),
           () => {

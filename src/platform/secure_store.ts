@@ -29,6 +29,12 @@ interface Vault {
 }
 
 /**
+ * An old phone may need many seconds to open a database while the app starts. This one contains the session: without
+ * it, the user would have to sign in again.
+ */
+const openingTimeoutMs = 15_000
+
+/**
  * Encrypts each text with a key that can't be exported from the browser. If the browser refuses to store texts, they
  * stay in memory until the page is closed.
  */
@@ -39,7 +45,7 @@ export class BrowserSecureStore extends SecureStore {
    */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<boolean>>()
-  readonly #open = reuseDatabaseConnection(openVault)
+  readonly #open = reuseDatabaseConnection(openVault, openingTimeoutMs)
 
   async read(key: string): Promise<string | undefined> {
     if (this.#unsaved.has(key)) return this.#unsaved.get(key)
