@@ -1,5 +1,6 @@
 import type { DeviceCardButtonOrNotice, DeviceCardState } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
+import { isSimActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -19,14 +20,14 @@ const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) ===
 
 /** Whether the feeder is activated and, as far as known, calibrated. */
 const isReady = (camera: AppCameraModel): boolean =>
-  isFeeder(camera) && camera.simState === 'activated' && camera.isCalibrated !== false
+  isFeeder(camera) && isSimActivated(camera) && camera.isCalibrated !== false
 
 const acceptsRequests = (camera: AppCameraModel): boolean => isReady(camera) && hasPermission(camera, 'requestOnDemand')
 
 const isUncalibrated = (camera: AppCameraModel): boolean =>
   isFeeder(camera) &&
   !camera.isForeign &&
-  camera.simState === 'activated' &&
+  isSimActivated(camera) &&
   camera.hasSubscription &&
   camera.isCalibrated === false
 

@@ -18,6 +18,13 @@ interface Activated {
   readonly simState: SimState
 }
 
+/**
+ * Whether the SIM card is activated, as far as the app knows. An unknown state counts as activated: if the server gets
+ * new states, devices that work must not look broken in this version of the app.
+ */
+export const isSimActivated = ({ simState }: Pick<Activated, 'simState'>): boolean =>
+  simState === 'activated' || simState === 'unknown'
+
 /** Whether the device is set up and its SIM card is activated. Doesn't check whether it has a plan. */
-export const isDeviceActivated = ({ activationState, simState }: Activated): boolean =>
-  activationState === 'active' && simState === 'activated'
+export const isDeviceActivated = (device: Activated): boolean =>
+  device.activationState === 'active' && isSimActivated(device)

@@ -1,4 +1,3 @@
-import { isDeviceActivated } from './activation_state'
 import type { AppCameraModel } from './app_camera_model'
 import { isPlanTransferPending } from './device_replacement'
 import type { Model } from './product_model_and_device_type'
@@ -86,11 +85,12 @@ export type WayToResumeSetup = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 /**
  * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is
- * shared.
+ * shared. If the state of the SIM is unknown, the setup can be resumed, but the list of cameras doesn't offer it.
  */
 export function getWayToResumeSetup(camera: AppCameraModel): WayToResumeSetup | undefined {
   const { simState, activationState, isForeign } = camera
-  if (isForeign || simState === 'deactivation' || isDeviceActivated(camera)) return undefined
+  const isComplete = activationState === 'active' && simState === 'activated'
+  if (isForeign || simState === 'deactivation' || isComplete) return undefined
   if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'
   if (simState === 'activationFailed' || simState === 'deactivated') return 'onboardResumeActivation'
   const isIdle = simState === 'activated' && activationState !== 'onboarding'

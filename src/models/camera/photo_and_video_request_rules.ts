@@ -1,3 +1,4 @@
+import { isDeviceActivated } from './activation_state'
 import type { AppCameraModel } from './app_camera_model'
 import type { OnDemandState, OnDemandType } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
@@ -31,8 +32,7 @@ export const isReadyForPhotoOrVideoRequest = (state: OnDemandState | undefined):
 export const canRequestPhotos = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'camera' &&
   supportsOnDemand(camera.model) &&
-  camera.activationState === 'active' &&
-  camera.simState === 'activated' &&
+  isDeviceActivated(camera) &&
   (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
   hasPermission(camera, 'requestOnDemand')
 

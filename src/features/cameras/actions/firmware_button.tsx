@@ -4,6 +4,7 @@ import type { DeviceCardState } from '../../../domain/home/device_card_button_or
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { isSimActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { hasPermission } from '../../../models/camera/device_access_rights'
@@ -17,7 +18,7 @@ export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<Devic
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&
-  camera.simState === 'activated' &&
+  isSimActivated(camera) &&
   hasPermission(camera, 'firmwareUpdate')
 
 /**

@@ -28,6 +28,8 @@ const device = (more: object) => {
 
 it.each([
   ['active', 'activated', undefined],
+  // A state that the server has introduced after this version of the app.
+  ['active', 'unknown', undefined],
   ['onboarding', 'activation', 'Being set up'],
   ['onboarding', 'activated', 'Being set up'],
   ['idle', 'activated', 'Not in use yet'],

@@ -171,6 +171,7 @@ export function getDeviceActivationNotice({
     case 'deactivation':
       return { ...texts.onboardSimDeactivation, tone: 'calm' }
     case 'activated':
+    case 'unknown':
       if (activationState === 'active') return undefined
       return { ...(activationState === 'onboarding' ? texts.onboardActivation : texts.onboardActivated), tone: 'calm' }
     default:

@@ -25,7 +25,9 @@ const labels = {
 } as const satisfies Readonly<Record<WayToResumeSetup, string>>
 
 export const canResumeDeviceSetup = (camera: AppCameraModel, get: DependencyGetter): boolean =>
-  getWayToResumeSetup(camera) !== undefined && !hasPhotosBeingMovedAway(get(LocalCamerasUseCase), camera.id)
+  !isDeviceActivated(camera) &&
+  getWayToResumeSetup(camera) !== undefined &&
+  !hasPhotosBeingMovedAway(get(LocalCamerasUseCase), camera.id)
 
 interface ResumeDependencies {
   readonly router: Router

@@ -75,7 +75,7 @@ function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
   return (
     <Head
       title={texts.noPlanTitle}
-      about={isDeviceActivated(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
+      about={isInService(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
     >
       <PlanPrimaryActionButton camera={camera} plan={undefined} />
     </Head>
@@ -101,7 +101,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
     </Button>
   )
   if (!plan) {
-    if (!isDeviceActivated(camera)) return <Activate camera={camera} isMoving={hasPhotosBeingMovedAway} />
+    if (!isInService(camera)) return <Activate camera={camera} isMoving={hasPhotosBeingMovedAway} />
     const { activeDeviceReplacement: replacement } = camera
     // If this device replaces another one that still has a plan, offer to move that plan. Then the user needn't pay
     // for a second plan.
@@ -241,6 +241,9 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
     </Button>
   )
 }
+
+/** Whether the device can use a plan. If the state of its SIM card is unknown, the card has to be activated first. */
+const isInService = (camera: AppCameraModel): boolean => isDeviceActivated(camera) && camera.simState !== 'unknown'
 
 function activationStateOf({
   simState,
