@@ -75,6 +75,44 @@ test('keeps the current map style if a new one can’t be loaded', async ({ page
   await expect(phone.getByRole('status')).toBeHidden()
 })
 
+test('leaves out layers of a kind that the map engine doesn’t know', async ({ page: phone }) => {
+  const unknownLayers = [
+    { id: 'slot', type: 'slot', slot: 'top' },
+    { id: 'houses', type: 'fill', source: 'houses' },
+  ]
+  await phone.route(/\/maps\/styles\//, async route => {
+    const response = await route.fetch()
+    const style = await response.json()
+    await route.fulfill({
+      response,
+      json: {
+        ...style,
+        sources: { ...style.sources, houses: { type: 'model' } },
+        layers: [...unknownLayers, ...style.layers],
+      },
+    })
+  })
+  await openMap(phone, 'hybrid')
+  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await expect.poll(() => phone.evaluate(() => map.view.isLoaded('satellite'))).toBe(true)
+  await phone.evaluate(() => map.applyStyle('light'))
+  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+  await expect(phone.getByRole('status')).toBeHidden()
+})
+
+test('shows the built-in world map if the map engine rejects a style', async ({ page: phone }) => {
+  await phone.route(/\/maps\/styles\//, async route => {
+    const response = await route.fetch()
+    await route.fulfill({ response, json: { ...(await response.json()), glyphs: 5 } })
+  })
+  await openMap(phone, 'hybrid')
+  await expect(phone.getByRole('status')).toContainText('can’t be reached')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await phone.evaluate(() => map.view.moveCamera({ zoom: 4 }))
+  await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['town']).length)).toBeGreaterThan(2)
+})
+
 test('loads missing map tiles when the connection is back', async ({ page: phone, context }) => {
   await openMap(phone, 'hybrid')
   const requestedUrls = new Set<string>()

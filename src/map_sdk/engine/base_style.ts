@@ -76,6 +76,9 @@ export async function loadMapStyleDocument(
   return document as MapStyleDocument
 }
 
+/** Other types make our map engine drop the whole style without an error. */
+const supportedSourceTypes: readonly string[] = ['vector', 'raster', 'raster-dem', 'geojson', 'image', 'video']
+
 /**
  * Returns a function that loads a map style. It removes the parts of the style that only the map service's own engine
  * supports.
@@ -84,10 +87,13 @@ export const createMapStyleLoader =
   (url: string): MapStyleLoader =>
   async (services, signal) => {
     const { sources, layers, glyphs, sprite } = await loadMapStyleDocument(url, services, signal)
+    const supportedSources = Object.fromEntries(
+      Object.entries(sources).filter(([, source]) => supportedSourceTypes.includes(source?.type)),
+    )
     return {
       version: 8,
-      sources,
-      layers,
+      sources: supportedSources,
+      layers: layers.filter(layer => !('source' in layer) || String(layer.source) in supportedSources),
       ...(glyphs && { glyphs }),
       ...(sprite && { sprite }),
     }
