@@ -8,6 +8,7 @@ import {
   createSchemaWithFallback,
   defineServerEnum,
   parseObjectWithSchema,
+  roundedDownNumberSchema,
 } from './json_schemas'
 
 const Signal = defineServerEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
@@ -47,16 +48,31 @@ it('reads a field of the wrong type as missing, and reports its name, but not it
     owner: createOptionalSchema(owner),
     zones: createOptionalSchema(z.array(z.number())),
   })
-  const json = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
+  const json = { id: 'a', maker: true, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
   expect(parseObjectWithSchema(Camera, json, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
-  expect(parseObjectWithSchema(Camera, { id: 'b', owner: { email: 5 } }, 'camera')?.data).toEqual({ id: 'b' })
-  expect(parseObjectWithSchema(Camera, { id: 5 }, 'camera')).toBeUndefined()
+  expect(parseObjectWithSchema(Camera, { id: 'b', owner: { email: {} } }, 'camera')?.data).toEqual({ id: 'b' })
+  expect(parseObjectWithSchema(Camera, { id: [] }, 'camera')).toBeUndefined()
   watching.unsubscribe()
   expect(reported).toEqual([
     'UnreadableData: camera: maker, owner.nick, zones.1, zones',
     'UnreadableData: camera: owner.email, owner',
     'UnreadableData: camera: id',
   ])
+})
+
+it('converts numbers that arrive as text, and the reverse', () => {
+  const Feeder = z.object({
+    id: z.string(),
+    level: roundedDownNumberSchema,
+    programs: createSchemaWithFallback(z.number(), 0),
+    place: createOptionalSchema(z.object({ lat: z.number() })),
+  })
+  const parse = (value: object) => parseObjectWithSchema(Feeder, value, 'feeder')?.data
+  const expected = { id: '860000000000001', level: 80, programs: 3, place: { lat: -34.5 } }
+  expect(parse({ id: 860000000000001, level: '80.5', programs: '3', place: { lat: '-34.5' } })).toEqual(expected)
+  expect(parse({ id: 'a', level: '80%' })).toBeUndefined()
+  // A number this large has already lost digits.
+  expect(parse({ id: 9e19, level: 80 })).toBeUndefined()
 })
 
 it('rejects a missing list, and one without any valid item', () => {

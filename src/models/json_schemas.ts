@@ -20,7 +20,22 @@ export const roundedDownNumberSchema = z.pipe(z.number(), z.transform(Math.trunc
 
 /** Uses the fallback if the value is missing, null or invalid. */
 export function createSchemaWithFallback<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {
-  return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
+  return z.catch(schema, ({ input }) => {
+    const converted = toOtherType(input)
+    const result = converted === undefined ? undefined : z.safeParse(schema, converted)
+    return (result?.success ? result.data : fallback) as z.core.util.NoUndefined<z.output<T>>
+  })
+}
+
+/**
+ * Converts a text to the number that it contains, and a number to text. Servers sometimes mix up the two. Returns
+ * undefined if the value can't be converted without a loss.
+ */
+function toOtherType(value: unknown): string | number | undefined {
+  if (typeof value === 'string') return /^-?\d+(\.\d+)?$/.test(value) ? Number(value) : undefined
+  return typeof value === 'number' && (!Number.isInteger(value) || Number.isSafeInteger(value))
+    ? String(value)
+    : undefined
 }
 
 /** Data that doesn't match its schema. The message only names the fields, since their values may be personal. */
@@ -42,7 +57,10 @@ function reportOnce(where: string, error: UnreadableDataError): void {
   reportError(where, error)
 }
 
-/** Parses an object. Invalid optional fields count as missing. Undefined if a required field is invalid. */
+/**
+ * Parses an object. Converts numbers that arrive as text, and the reverse. Other invalid optional fields count as
+ * missing. Undefined if a required field is invalid.
+ */
 export function parseObjectWithSchema<T extends z.ZodMiniType>(
   schema: T,
   value: unknown,
@@ -50,12 +68,18 @@ export function parseObjectWithSchema<T extends z.ZodMiniType>(
 ): { readonly data: z.output<T> } | undefined {
   let rest = value
   const dropped: string[] = []
+  let hasConverted = false
   for (;;) {
     const result = z.safeParse(schema, rest)
     const places = result.error?.issues.map(({ path }) => path) ?? []
     if (result.success) {
       if (dropped.length > 0) reportOnce('fields were left out', new UnreadableDataError(name, dropped))
       return result
+    }
+    if (!hasConverted) {
+      hasConverted = true
+      rest = withConvertedValues(rest, result.error.issues)
+      continue
     }
     const wrong = places.map(path => withoutMissing(rest, path)).filter(path => path.length > 0)
     if (wrong.length < places.length || wrong.length === 0) {
@@ -64,7 +88,7 @@ export function parseObjectWithSchema<T extends z.ZodMiniType>(
     }
     rest = structuredClone(rest)
     for (const path of wrong) {
-      drop(rest, path)
+      replace(rest, path, undefined)
       dropped.push(path.join('.'))
     }
   }
@@ -79,17 +103,30 @@ type Path = readonly PropertyKey[]
 function withoutMissing(value: unknown, path: Path): Path {
   for (let length = path.length; length > 0; length--) {
     const part = path.slice(0, length)
-    const at = part.reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown> | undefined)?.[key], value)
-    if (at !== undefined) return part
+    if (valueAt(value, part) !== undefined) return part
   }
   return []
 }
 
-function drop(value: unknown, path: Path): void {
+/** Converts the numbers and texts that the schema expected to have the other type. */
+function withConvertedValues(value: unknown, issues: readonly z.core.$ZodIssue[]): unknown {
+  const copy = structuredClone(value)
+  for (const issue of issues) {
+    const converted = toOtherType(valueAt(value, issue.path))
+    const isExpected = issue.code === 'invalid_type' && typeof converted === issue.expected
+    if (isExpected) replace(copy, issue.path, converted)
+  }
+  return copy
+}
+
+const valueAt = (value: unknown, path: Path): unknown =>
+  path.reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown> | undefined)?.[key], value)
+
+function replace(value: unknown, path: Path, replacement: unknown): void {
   const last = path.at(-1)
-  const owner = path.slice(0, -1).reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown>)?.[key], value)
+  const owner = valueAt(value, path.slice(0, -1))
   if (last !== undefined && typeof owner === 'object' && owner !== null) {
-    ;(owner as Record<PropertyKey, unknown>)[last] = undefined
+    ;(owner as Record<PropertyKey, unknown>)[last] = replacement
   }
 }
 

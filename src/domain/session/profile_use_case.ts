@@ -63,9 +63,10 @@ export class ProfileUseCase {
     const profile = { name, lastName, mobilePhone, ...changed }
     await this.cloud.send(updateProfile(profile))
     await this.#save(ProfileModel.parse({ ...this.#profile.value, ...profile }))
-    this.getProfile({ canUseCache: false }).catch(error =>
-      AppLogger.d(`Failed to reload the profile after a change: ${error}`),
-    )
+    // A request from before the change could return the old profile.
+    this.#loader
+      .load('profile', 'after')
+      .catch(error => AppLogger.d(`Failed to reload the profile after a change: ${error}`))
   }
 
   async clear(): Promise<void> {

@@ -1,5 +1,5 @@
 import { CircleUserRound, EllipsisVertical, Info, LogOut } from 'lucide-react'
-import { use, useEffect } from 'react'
+import { use } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -15,6 +15,7 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -123,9 +124,13 @@ function ProfileRow() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const { name = '', lastName = '', email } = useObservableValue(profiles.profile) ?? {}
-  useEffect(() => {
-    profiles.getProfile().catch(error => AppLogger.d(`Failed to load the profile: ${error}`))
-  }, [profiles])
+  // The stored profile may have been changed on another phone.
+  usePageVisibleEffect(() => {
+    profiles
+      .getStoredProfile()
+      .then(() => profiles.getProfile({ canUseCache: false }))
+      .catch(error => AppLogger.d(`Failed to load the profile: ${error}`))
+  })
   const open = () => {
     analytics.track('Personal Info')
     void router.push(personalInfoRoute)

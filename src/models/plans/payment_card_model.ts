@@ -1,15 +1,18 @@
 import * as z from 'zod/mini'
-import { createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 
-/** A payment card. The app never gets the full number. */
+/**
+ * A payment card. The app never gets the full number. Only the ID is required, so that the user can pay with a card whose
+ * details are incomplete.
+ */
 export const CardModel = z.object({
   cardId: z.string(),
   /** Brand, such as "MasterCard". */
-  type: z.string(),
+  type: createSchemaWithFallback(z.string(), ''),
   /** Card number with "X" for hidden digits. */
-  maskedNumber: z.string(),
-  expYear: roundedDownNumberSchema,
-  expMonth: roundedDownNumberSchema,
+  maskedNumber: createSchemaWithFallback(z.string(), ''),
+  expYear: createOptionalSchema(roundedDownNumberSchema),
+  expMonth: createOptionalSchema(roundedDownNumberSchema),
   /** Whether the card expires before the next charge. */
   isNearlyExpired: createSchemaWithFallback(z.boolean(), false),
   isDefault: createSchemaWithFallback(z.boolean(), false),
@@ -26,8 +29,8 @@ const brandNames: Readonly<Record<string, string>> = {
 const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
 
 export const getPaymentCardName = (card: CardModel): string =>
-  `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`
+  `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`.trim()
 
-/** Returns when the card expires, such as "03/27". */
-export const expiryText = ({ expMonth, expYear }: CardModel): string =>
-  `${String(expMonth).padStart(2, '0')}/${String(expYear).slice(2)}`
+/** Returns when the card expires, such as "03/27". Undefined if the server doesn't say. */
+export const expiryText = ({ expMonth, expYear }: CardModel): string | undefined =>
+  expMonth && expYear ? `${String(expMonth).padStart(2, '0')}/${String(expYear).slice(-2)}` : undefined

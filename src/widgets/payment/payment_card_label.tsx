@@ -36,7 +36,7 @@ export function PaymentCardLabel({ card, missing = texts.noCard, onExpiry, keys 
         <span className={text.bodyLarge} {...(card && mark('digits', `•••• ${card.maskedNumber.slice(-4)}`))}>
           {card ? <span {...mark('type', card.type)}>{getPaymentCardName(card)}</span> : missing}
         </span>
-        {card && (
+        {card && expiry && (
           <span
             className={`${styles.second} ${text.bodyMedium}`}
             data-problem={card.isNearlyExpired}
@@ -56,5 +56,6 @@ export function PaymentCardLabel({ card, missing = texts.noCard, onExpiry, keys 
 
 function expiryWords(card: CardModel, isExplained: boolean): string {
   const date = expiryText(card)
+  if (!date) return ''
   return card.isNearlyExpired && !isExplained ? texts.expiresSoon(date) : texts.expires(date)
 }
