@@ -1,5 +1,5 @@
 import { CameraOff, X } from 'lucide-react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
@@ -8,6 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
@@ -44,7 +45,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
   const nameError = getCameraGroupNameError(name, groups, group)
-  useEffect(() => void bloc.refreshIfStale(), [bloc])
+  usePageVisibleEffect(() => void bloc.refreshIfStale())
 
   const newName = name.trim()
   const isRenamed = !nameError && newName !== group.name

@@ -1,5 +1,5 @@
 import { ListTree, Trash2 } from 'lucide-react'
-import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
@@ -8,6 +8,7 @@ import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_c
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -28,8 +29,8 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const analytics = useDependency(AnalyticsUseCase)
   const groups = useObservableValue(bloc.groups)
   const scroller = useRef<HTMLDivElement>(null)
-  const load = useCallback(() => void bloc.loadGroups(), [bloc])
-  useEffect(load, [load])
+  const load = () => void bloc.loadGroups()
+  usePageVisibleEffect(load)
   usePageLeaveGuard(() => {
     analytics.track('Profile_My Group_Back')
     close(bloc.hasChanges)

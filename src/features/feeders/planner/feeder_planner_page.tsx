@@ -1,5 +1,4 @@
 import { CalendarClock } from 'lucide-react'
-import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
@@ -10,6 +9,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
@@ -38,7 +38,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
   const router = useRouter()
   const programs = useObservableValue(useCase.programs)
   useOnPageOpen(() => analytics.track('Program Planner', getFeedingTimeAnalyticsProperties(feeder)))
-  useEffect(() => void useCase.refreshIfStale(), [useCase])
+  usePageVisibleEffect(() => void useCase.refreshIfStale())
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs

@@ -7,6 +7,7 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -24,7 +25,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   const { id } = camera
   const planState = useObservableValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
-  useEffect(() => void plans.load(id), [plans, id])
+  usePageVisibleEffect(() => void plans.load(id), id)
   // Poll devices that are being activated: the user can choose a plan as soon as this device is active.
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
