@@ -2,7 +2,6 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { canRequestPhotos } from '../../models/camera/photo_and_video_request_rules'
@@ -29,13 +28,8 @@ const place = 'action'
 export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
   { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: RequestPhotoOrVideoButton },
-  {
-    place,
-    key: 'settings',
-    rank: 'usual',
-    isShown: camera => hasPermission(camera, 'changeSettings'),
-    Content: DeviceSettingsButton,
-  },
+  // Also for users who may not change the settings: they see the device's groups and owner there.
+  { place, key: 'settings', rank: 'usual', isShown: () => true, Content: DeviceSettingsButton },
   { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: UpdateCameraFirmwareButton },
   {
     place,

@@ -11,6 +11,7 @@ export function AnimalDetectionSettingsGroup() {
   const { device, shows } = useDeviceSettingsContext()
   const analytics = useDependency(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
+  const isAllowed = (value: FalseTrigger) => value !== 'lite' || !spotsBucks
   return (
     <SettingsGroup title={texts.groups.detection}>
       {shows('zoneDetection') && <ZoneDetectionSettingRow />}
@@ -26,9 +27,9 @@ export function AnimalDetectionSettingsGroup() {
         textOf={value => texts.values.falseTrigger[value]}
         fallbackOptions={FalseTrigger.members}
         description={texts.falseTriggerHint}
-        secondOf={value => texts.values.falseTriggerHint[value]}
+        secondOf={value => (isAllowed(value) ? texts.values.falseTriggerHint[value] : texts.notWithBuckSpot)}
         onChanged={value => analytics.track('Device Settings_False Trigger', { 'False Trigger': value })}
-        isAllowed={value => value !== 'lite' || !spotsBucks}
+        isAllowed={isAllowed}
       />
     </SettingsGroup>
   )

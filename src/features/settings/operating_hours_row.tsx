@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import type { OperatingMode } from '../../domain/devices/settings/settings_model'
+import type { OperatingMode, SettingsModel } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { parseTimeOfDay } from '../../utils/setting_value_formats'
@@ -19,6 +19,13 @@ interface Operating {
   readonly end: string
 }
 
+type Hours = Pick<Operating, 'start' | 'end'>
+
+const hoursIn = ({ operatingStart, operatingEnd }: SettingsModel, byDefault: Hours): Hours => ({
+  start: formatTimeSettingAs24Hour(operatingStart) ?? byDefault.start,
+  end: formatTimeSettingAs24Hour(operatingEnd) ?? byDefault.end,
+})
+
 const operatingText = ({ mode, start, end }: Operating): string =>
   mode === 'scheduled'
     ? texts.scheduled(formatTimeSettingForDisplay(start), formatTimeSettingForDisplay(end))
@@ -27,16 +34,12 @@ const operatingText = ({ mode, start, end }: Operating): string =>
 /** The hours in which the camera takes photos. */
 export function OperatingHoursRow() {
   const feedback = useDependency(Feedback)
-  const { choices } = useDeviceSettingsContext().device.factory
+  const { choices, defaults } = useDeviceSettingsContext().device.factory
+  const defaultHours = hoursIn(defaults, { start: '00:00', end: '00:00' })
   const row = useDeviceSettingRowProps<Operating>({
     name: texts.operating,
     members: ['operating', 'operatingStart', 'operatingEnd'],
-    read: ({ operating: mode, operatingStart, operatingEnd }) =>
-      mode && {
-        mode,
-        start: formatTimeSettingAs24Hour(operatingStart) ?? '00:00',
-        end: formatTimeSettingAs24Hour(operatingEnd) ?? '00:00',
-      },
+    read: settings => settings.operating && { mode: settings.operating, ...hoursIn(settings, defaultHours) },
     // Only the mode `scheduled` uses the hours, so the other modes leave them unchanged.
     write: ({ mode, start, end }) => ({
       operating: mode,
@@ -50,7 +53,11 @@ export function OperatingHoursRow() {
     <EditableSettingRow
       {...row}
       edit={(value, panel) =>
-        feedback.dialog(OperatingModeDialog, { value, modes, panel }, { closesOnOutsideTap: false })
+        feedback.dialog(
+          OperatingModeDialog,
+          { value: value ?? { mode: 'always', ...defaultHours }, modes, panel },
+          { closesOnOutsideTap: false },
+        )
       }
       testId="settings-operating-hours"
     />
@@ -58,13 +65,13 @@ export function OperatingHoursRow() {
 }
 
 interface OperatingChoice {
-  readonly value: Operating | undefined
+  readonly value: Operating
   readonly modes: readonly OperatingMode[]
   readonly panel: SettingEditorExtraPanel<Operating> | undefined
 }
 
 function OperatingModeDialog({ argument, close }: DialogProps<OperatingChoice, Operating>) {
-  const { value = { mode: 'always', start: '00:00', end: '00:00' }, modes, panel } = argument
+  const { value, modes, panel } = argument
   const [chosen, setChosen] = useState<Operating>(value)
   const pick = useTimePicker()
   const name = useId()

@@ -1,4 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
 import { formatTimeZoneLabel, getSelectableTimeZones } from '../../domain/devices/settings/time_zone'
 import { useDependency, useRouter } from '../../kernel/page_context'
@@ -57,18 +58,21 @@ export function TimeAndLocationSettingsGroup() {
 function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
+  const changes = useDependency(SettingsChangeQueue)
   const { camera, device, canChange } = useDeviceSettingsContext()
   if (!canChange) return null
   const { id, imei, lat, lon, rotateAngle } = camera
-  const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
+  const savedPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
   const isPlacing = mode === 'editLocation'
   const open = () => {
+    // If the user has just typed a value, it's still being saved.
+    const { coordinates = savedPosition, angle = rotateAngle } = changes.pendingRecordChange(id)
     void router.push(deviceLocationEditorRoute, {
       cameraId: id,
       deviceModel: device.model,
       mode,
-      currentPosition,
-      rotateAngle,
+      currentPosition: coordinates,
+      rotateAngle: angle,
       imei,
     })
     const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(device.model) }

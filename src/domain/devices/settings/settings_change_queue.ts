@@ -147,7 +147,12 @@ export class SettingsChangeQueue {
 
   /** Changes of a device's own data, such as its name, that are still being sent in the background. */
   unsentRecordChange(id: string): ChangedDeviceDetails {
-    return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
+    return combineRecordChanges(id, this.#inBackground)
+  }
+
+  /** Like `unsentRecordChange`, but includes changes that the user is still waiting for. */
+  pendingRecordChange(id: string): ChangedDeviceDetails {
+    return combineRecordChanges(id, this.#pending.value)
   }
 
   /** Tries once more to send the pending changes, for a few seconds at most. Call this before signing out. */
@@ -397,6 +402,9 @@ export class SettingsChangeQueue {
     return done
   }
 }
+
+const combineRecordChanges = (id: string, changes: readonly QueuedSettingsChange[]): ChangedDeviceDetails =>
+  Object.assign({}, ...changes.map(({ record }) => record?.seen[id] && record.change))
 
 /** Whether a retry would fail in the same way: the server has refused the change, or there is an error in the app. */
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'

@@ -24,7 +24,7 @@ it.each([
   ],
   ['one without a plan', { hasSubscription: false }, ['settings']],
   ['one whose SIM is off', { simState: 'deactivated' }, undefined],
-  ['a shared one with view rights only', { isForeign: true, myAccessRights: 'viewOnly' }, ['removeShared']],
+  ['a shared one with view rights only', { isForeign: true, myAccessRights: 'viewOnly' }, ['settings', 'removeShared']],
   ['the same with its SIM off', { isForeign: true, simState: 'deactivated' }, ['removeShared']],
 ])('offers the right actions for %s', (_, more, keys) => {
   expect(detailsFor(more)?.actions.map(({ key }) => key)).toEqual(keys)
