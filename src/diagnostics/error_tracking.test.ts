@@ -59,6 +59,18 @@ it('reports an error response only if it is for a sign-in', () => {
   })
 })
 
+it.each([
+  ['refused', 400, 'app_logic'],
+  ['outage', 404, 'app_logic'],
+  ['outage', 502, 'server'],
+  ['unreachable', undefined, 'network'],
+] as const)('tags a sign-in with the failure %s and the status %s as %s', (kind, status, type) => {
+  tracking.applyRegion()
+  const failure = new AppFailure(kind, 'x', status === undefined ? {} : { status })
+  tracking.captureRefusal(failure, '/api/v1/location-lookup/login')
+  expect(reporter.reports[0]?.tags).toMatchObject({ 'varnel.error_type': type })
+})
+
 it('determines the feature from the last known segment of the path', () => {
   expect([
     getFeatureNameFromRoute('/home/cameras/settings'),

@@ -134,8 +134,8 @@ function fingerprintOf(error: unknown): string {
 
 function errorType(error: unknown): string {
   if (error instanceof AppFailure) {
-    if (error.kind === 'outage') return 'server'
-    return error.kind === 'refused' || error.kind === 'unexpected' ? 'app_logic' : 'network'
+    if (error.kind === 'outage' && (error.status ?? 500) >= 500) return 'server'
+    return ['refused', 'outage', 'unexpected'].includes(error.kind) ? 'app_logic' : 'network'
   }
   if (error instanceof DOMException) return 'platform'
   return error instanceof TypeError || error instanceof RangeError || error instanceof ReferenceError

@@ -42,6 +42,8 @@ class FakeCloud {
   /** The page that a captive portal returns for every request. */
   portalPage: string | undefined
   forbidden: string | undefined
+  /** The body of error responses, if it isn't in the usual format. */
+  refusalText: string | undefined
 
   /** Delays responses to requests whose path contains `part`. */
   slow: { readonly part: string; readonly until: Promise<void> } | undefined
@@ -79,6 +81,7 @@ class FakeCloud {
   }
 
   #respond(status: number, body: object) {
+    if (status !== 200 && this.refusalText) return new Response(this.refusalText, { status })
     return new Response(JSON.stringify(status === 200 ? body : { errors: [{ code: `Status${status}` }] }), { status })
   }
 }
@@ -192,6 +195,13 @@ describe('requests of a signed-in user', () => {
     expect(fake.count('refresh-token')).toBe(1)
     expect(onSignedOut).not.toHaveBeenCalled()
     expect(stored()).toContain('password')
+  })
+
+  it('keeps the session if the renewal is refused with plain text, which may come from a gateway', async () => {
+    fake.token = 'changed'
+    Object.assign(fake, { refreshStatus: 403, loginStatus: 403, refusalText: 'AccessDenied' })
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 403 })
+    expect(onSignedOut).not.toHaveBeenCalled()
   })
 
   it('reports a connection lost during the renewal as such, not as a refused request', async () => {

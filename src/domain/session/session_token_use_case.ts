@@ -167,8 +167,12 @@ function isForbidden(error: unknown): boolean {
   return error instanceof AppFailure && error.status === 403
 }
 
-/** Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count. */
+/**
+ * Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count, nor do
+ * responses that consist of text: they may come from a gateway, and must not sign the user out.
+ */
 export function isInvalidCredentialsError(error: unknown): boolean {
   if (error instanceof AuthError) return error.reason === 'noToken' || isInvalidCredentialsError(error.cause)
-  return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429
+  if (!(error instanceof AppFailure) || error.kind !== 'refused') return false
+  return error.status !== 408 && error.status !== 429 && typeof error.body !== 'string'
 }
