@@ -3,7 +3,7 @@ import type { ApiCall } from '../api_call'
 import { HttpClient } from '../http_client'
 import { removeDevicesFromGroup, setGroupsOrder } from './camera_groups'
 import { setDeviceSettings, setSettingsOfMultipleDevices } from './device_settings'
-import { getCameraById, getCameraStates, getIssues, getOnboardDate } from './devices'
+import { getCameraById, getCameraStates, getIssues, getOnboardDate, syncDevice } from './devices'
 import { requestOnDemand } from './photo_or_video_requests'
 import { getCamerasPlan } from './plans'
 import { acceptShare, setAccessRights } from './sharing'
@@ -62,6 +62,15 @@ it.each<[ApiCall<unknown>, string, string, string?]>([
     'PUT',
     `v2/${devices}/devices/settings`,
     '{"300_1":{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}}',
+  ],
+  [
+    syncDevice([
+      { physicalDeviceIdentifier: '300_1', actionHappenedMs: 5, actionType: 'rotated', syncContent: { angle: -90 } },
+      { physicalDeviceIdentifier: '300_1', actionHappenedMs: 6, actionType: 'removed' },
+    ]),
+    'PUT',
+    `v1/${devices}/devices/sync`,
+    '[{"physicalDeviceIdentifier":"300_1","actionHappenedUnixTime":5,"actionType":"Rotated","syncContent":{"longitude":null,"latitude":null,"angle":270,"name":null,"timezone":null}},{"physicalDeviceIdentifier":"300_1","actionHappenedUnixTime":6,"actionType":"Removed","syncContent":null}]',
   ],
   [requestOnDemand('a', 'photo', true), 'POST', `v1/${devices}/iot/a/ondemand`, '{"type":"Photo","force":false}'],
   [

@@ -89,7 +89,7 @@ export class CamerasGroupUseCase {
     }
     const group = this.#findByName(name)
     if (!group) throw new AppFailure('unreadable', 'The new group isn’t in the server’s list')
-    await this.addDevicesToGroup(group.id, [device])
+    if (!group.devices.includes(device)) await this.addDevicesToGroup(group.id, [device])
   }
 
   async removeDevicesFromGroup(id: number, removed: readonly string[]): Promise<void> {

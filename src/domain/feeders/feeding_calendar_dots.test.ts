@@ -67,6 +67,7 @@ it('shows no bar for past days without a program', () => {
 
 it.each([
   ['0x80EB3843', defaultColor],
+  ['Color(0x8048CAE4)', '#48cae4'],
   ['EB3843', '#000000'],
 ])('converts the color %s', (text, color) => expect(convertProgramColorToCss(text)).toBe(color))
 

@@ -19,10 +19,11 @@ const serversDefaultColor = '#eb3843'
 const noProgramBar: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
 /**
- * Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different.
+ * Converts a color like "0x8048CAE4" or "Color(0x8048CAE4)" from the server to CSS, without transparency. Black if the
+ * format is different.
  */
 export function convertProgramColorToCss(text: string): string {
-  const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
+  const [, digits = '000000'] = /0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
   const color = `#${digits.toLowerCase()}`
   return color === serversDefaultColor ? defaultColor : color
 }

@@ -1,4 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -35,14 +36,18 @@ export class SignedInUserProvider extends CurrentUserProvider {
 
   async forAnalytics(): Promise<AnalyticsUser | undefined> {
     if (!this.get(SessionTokenUseCase).accessToken) return undefined
-    const profile = await this.get(ProfileUseCase).getProfile()
-    const cameras = await this.get(KeyValueStore).getAll(camerasTableName)
+    // Without these values, events are still worth sending.
+    const logFailure = (error: unknown) => AppLogger.e('Failed to load the user’s data for analytics', error)
+    const [profile, cameras = []] = await Promise.all([
+      this.get(ProfileUseCase).getProfile().catch(logFailure),
+      this.get(KeyValueStore).getAll(camerasTableName).catch(logFailure),
+    ])
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {
-      firstName: profile.name,
-      lastName: profile.lastName,
-      email: profile.email,
-      signedUpAtSeconds: profile.registrationUnixDate,
+      firstName: profile?.name,
+      lastName: profile?.lastName,
+      email: profile?.email,
+      signedUpAtSeconds: profile?.registrationUnixDate,
       ownedCameras: owned,
       sharedCameras: cameras.length - owned,
     }

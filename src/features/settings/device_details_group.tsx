@@ -82,16 +82,20 @@ export function DeviceDetailsGroup() {
   const { camera, device, shows } = useDeviceSettingsContext()
   const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera
   const isFeeder = deviceTypeOf(device.model) === 'feeder'
+  const usedSimCards = simCards.filter(({ isInUse }) => isInUse)
   return (
     <SettingsGroup title={texts.groups.about}>
       {!isFeeder && shows('batteryType') && <BatteryTypeRow />}
       {typeName && <ReadOnlySettingRow name={texts.model} value={typeName} />}
       <ReadOnlySettingRow name={texts.imei} value={imei} testId="settings_imei" />
-      {simCards
-        .filter(({ isInUse }) => isInUse)
-        .map(({ iccid }) => (
-          <ReadOnlySettingRow key={iccid} name={texts.iccid} value={iccid} valueKey="settings_iccid" />
-        ))}
+      {usedSimCards.map(({ iccid }, at) => (
+        <ReadOnlySettingRow
+          key={iccid}
+          name={texts.iccid(usedSimCards.length > 1 ? at + 1 : undefined)}
+          value={iccid}
+          valueKey="settings_iccid"
+        />
+      ))}
       {isDualSim && !camera.isForeign && <DualSimCarrierRow />}
       {carrier && (isDualSim ? camera.isForeign : !isAio) && (
         <ReadOnlySettingRow name={texts.carrier} value={texts.values.carrier[carrier]} valueKey="settings_carrier" />

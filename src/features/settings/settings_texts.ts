@@ -134,7 +134,8 @@ export const settingsTexts = defineTexts({
   batteryType: 'Batteries',
   model: 'Model',
   imei: 'IMEI',
-  iccid: 'SIM card (ICCID)',
+  /** `place` is set if the device uses several SIM cards. */
+  iccid: (place: number | undefined) => (place === undefined ? 'SIM card (ICCID)' : `SIM card ${place} (ICCID)`),
   carrier: 'Mobile network',
 
   actionUpdate: 'Update',

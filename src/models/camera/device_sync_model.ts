@@ -38,7 +38,14 @@ export const serializeDeviceSyncAction = (sync: DeviceSyncModel) => ({
   physicalDeviceIdentifier: sync.physicalDeviceIdentifier,
   actionHappenedUnixTime: Math.floor(sync.actionHappenedMs),
   actionType: ActionType.toWire(sync.actionType),
-  syncContent: sync.syncContent && { ...unchanged, ...sync.syncContent },
+  syncContent: sync.syncContent ? serializeContent(sync.syncContent) : null,
+})
+
+const serializeContent = ({ angle, ...others }: SyncContentModel) => ({
+  ...unchanged,
+  ...others,
+  // From 0 up to 360, exclusive. An angle that is copied from a replaced device can be negative.
+  ...(angle !== undefined && { angle: ((angle % 360) + 360) % 360 }),
 })
 
 /** An action that the server rejected. */
