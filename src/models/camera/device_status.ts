@@ -129,7 +129,7 @@ export const FeederStatusModel = z.object({
   ...common,
   batteryLevel: createOptionalSchema(roundedDownNumberSchema),
   deviceId: roundedDownNumberSchema,
-  meterBatteryLevel: roundedDownNumberSchema,
+  meterBatteryLevel: createOptionalSchema(roundedDownNumberSchema),
   /** Battery of the sensor that measures the feed. */
   meterBatteryBar: BatteryLevel.optional,
   errors: z.pipe(

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, defineServerEnum } from '../json_schemas'
 
 export const SimState = defineServerEnum({
   activation: 'Activation',
@@ -15,10 +15,10 @@ export const Carrier = defineServerEnum({ att: 'Att', verizon: 'Verizon', revX: 
 export type Carrier = (typeof Carrier.members)[number]
 
 export const SimCard = z.object({
-  imei: z.string(),
+  imei: createOptionalSchema(z.string()),
   iccid: z.string(),
   carrier: Carrier.or('unknown'),
   status: SimState.or('unknown'),
-  isInUse: z.boolean(),
+  isInUse: createSchemaWithFallback(z.boolean(), true),
 })
 export type SimCard = z.infer<typeof SimCard>

@@ -37,7 +37,7 @@ export const FeederProgramTimeSlot = z.object({
   duration: createSchemaWithFallback(roundedDownNumberSchema, 0),
   speed: createRequiredEnumSchema(FeedingSpeed),
   days: z.readonly(z.array(createRequiredEnumSchema(FeedingDay))),
-  isEnabled: z.boolean(),
+  isEnabled: createSchemaWithFallback(z.boolean(), true),
 })
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>
 
@@ -60,9 +60,9 @@ const FeederModelColored = z.object({
   /** The ID of the feeder's owner, if the feeder and the program belong to different users. */
   foreignUserId: createOptionalSchema(roundedDownNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
-  color: z.string(),
+  color: createSchemaWithFallback(z.string(), ''),
   /** Whether the feeder follows the program. */
-  isActive: z.boolean(),
+  isActive: createSchemaWithFallback(z.boolean(), true),
 })
 
 /** A feeding program: feeding times, and the feeders it is assigned to. */

@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { createSchemaWithFallback } from '../json_schemas'
 
 const digits = /^#?([0-9a-f]{2})?([0-9a-f]{6})$/i
 
@@ -15,6 +16,9 @@ export const ArgbHexColor = z.pipe(
     return z.NEVER
   }),
 )
+
+/** Like `ArgbHexColor`, but gray if the color is missing or invalid. */
+export const mapObjectColorSchema = createSchemaWithFallback(ArgbHexColor, 'ff9e9e9e')
 
 export function convertArgbToCssColor(argb: string, opacity = 1): string {
   const alpha = Math.round(Number.parseInt(argb.slice(0, 2), 16) * Math.min(1, Math.max(0, opacity)))

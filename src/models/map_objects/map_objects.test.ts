@@ -35,13 +35,13 @@ const tool = {
 }
 
 describe('markers', () => {
-  it('are omitted if they are invalid', () => {
+  it('are only omitted if they have no position', () => {
     const read = z.parse(createLenientListSchema(MarkerModel, 'marker'), [
       { ...marker, color: 'red' },
       { ...marker, name: null },
-      marker,
+      { ...marker, latitude: null },
     ])
-    expect(read.map(({ markerId, color }) => [markerId, color])).toEqual([['m1', 'ffff621b']])
+    expect(read).toMatchObject([{ color: 'ff9e9e9e' }, { name: '', color: 'ffff621b' }])
   })
 
   it('refer to photos by ID, and have a local time without a time zone', () => {

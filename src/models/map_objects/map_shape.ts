@@ -7,11 +7,12 @@ import { convertLineToWkt, convertPolygonToWkt, readWkt } from '../../utils/wkt'
 import {
   createLenientListSchema,
   createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
   roundedDownNumberSchema,
 } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
-import { ArgbHexColor } from './argb_color'
+import { ArgbHexColor, mapObjectColorSchema } from './argb_color'
 import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
 
 /** Points of a shape. A line has one list; an area has its outline and optional holes. */
@@ -47,6 +48,8 @@ const writeShape = (isArea: boolean, [first = [], ...holes]: MapShapePoints): st
   return isArea ? convertPolygonToWkt([first, ...holes]) : convertLineToWkt(first)
 }
 
+const text = createSchemaWithFallback(z.string(), '')
+
 /** One type of soil within an area. */
 export type SoilDataModel = z.infer<typeof SoilDataModel>
 export const SoilDataModel = z.object({
@@ -56,16 +59,16 @@ export const SoilDataModel = z.object({
   /** Size of the soil area in acres. */
   area: z.number(),
   percentArea: z.number(),
-  muName: z.string(),
-  floodingFrequency: z.string(),
-  availableWaterStorage: z.string(),
-  bedrockDepth: z.string(),
-  waterTableDepth: z.string(),
-  waterTableDepthAprJun: z.string(),
-  hydricClassification: z.string(),
-  farmlandClass: z.string(),
-  drainageClassDominantCondition: z.string(),
-  drainageClassWettestComponent: z.string(),
+  muName: text,
+  floodingFrequency: text,
+  availableWaterStorage: text,
+  bedrockDepth: text,
+  waterTableDepth: text,
+  waterTableDepthAprJun: text,
+  hydricClassification: text,
+  farmlandClass: text,
+  drainageClassDominantCondition: text,
+  drainageClassWettestComponent: text,
   color: ArgbHexColor,
   wkt: Shape,
 })
@@ -97,8 +100,8 @@ export type MapShapeCreationMethod = (typeof MapShapeCreationMethod.members)[num
 export type MapShape = z.infer<typeof MapShape>
 export const MapShape = z.object({
   markerId: z.string(),
-  name: z.string(),
-  color: ArgbHexColor,
+  name: text,
+  color: mapObjectColorSchema,
   fillColor: createOptionalSchema(ArgbHexColor),
   fillOpacity: createOptionalSchema(z.number()),
   category: z.string(),

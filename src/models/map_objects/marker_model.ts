@@ -3,12 +3,13 @@ import { isDeepEqual } from '../../utils/is_deep_equal'
 import {
   createLenientListSchema,
   createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
   roundedDownNumberSchema,
 } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
-import { ArgbHexColor } from './argb_color'
+import { mapObjectColorSchema } from './argb_color'
 import { MarkerImageModel } from './marker_photo_model'
 
 const text = createOptionalSchema(z.string())
@@ -59,10 +60,10 @@ const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 export type MarkerModel = z.infer<typeof MarkerModel>
 export const MarkerModel = z.object({
   markerId: z.string(),
-  name: z.string(),
-  color: ArgbHexColor,
-  fillColor: ArgbHexColor,
-  fillOpacity: z.number(),
+  name: createSchemaWithFallback(z.string(), ''),
+  color: mapObjectColorSchema,
+  fillColor: mapObjectColorSchema,
+  fillOpacity: createSchemaWithFallback(z.number(), 1),
   category: z.string(),
   latitude: z.number(),
   longitude: z.number(),
