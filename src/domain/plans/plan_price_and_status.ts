@@ -126,7 +126,8 @@ export function getDevicePlanStatus(
 /** The date on which the plan's photo and live view limits are reset. Live view is charged on this date. */
 export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
-  return days === undefined ? undefined : getTodayInUtc().add({ days })
+  // Ignore an absurdly high number, with which `add` would throw.
+  return days === undefined || days > 366 ? undefined : getTodayInUtc().add({ days })
 }
 
 /**

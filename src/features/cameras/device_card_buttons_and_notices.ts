@@ -28,7 +28,7 @@ const place = 'action'
 export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
   { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: RequestPhotoOrVideoButton },
-  // Also for users who may not change the settings: they see the device's groups and owner there.
+  // Users who may not change the settings see the device's details there.
   { place, key: 'settings', rank: 'usual', isShown: () => true, Content: DeviceSettingsButton },
   { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: UpdateCameraFirmwareButton },
   {

@@ -11,7 +11,6 @@ export function AnimalDetectionSettingsGroup() {
   const { device, shows } = useDeviceSettingsContext()
   const analytics = useDependency(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
-  const isAllowed = (value: FalseTrigger) => value !== 'lite' || !spotsBucks
   return (
     <SettingsGroup title={texts.groups.detection}>
       {shows('zoneDetection') && <ZoneDetectionSettingRow />}
@@ -26,10 +25,10 @@ export function AnimalDetectionSettingsGroup() {
         name={texts.falseTrigger}
         textOf={value => texts.values.falseTrigger[value]}
         fallbackOptions={FalseTrigger.members}
-        description={texts.falseTriggerHint}
-        secondOf={value => (isAllowed(value) ? texts.values.falseTriggerHint[value] : texts.notWithBuckSpot)}
+        description={spotsBucks ? `${texts.falseTriggerHint} ${texts.notWithBuckSpot}` : texts.falseTriggerHint}
+        secondOf={value => texts.values.falseTriggerHint[value]}
         onChanged={value => analytics.track('Device Settings_False Trigger', { 'False Trigger': value })}
-        isAllowed={isAllowed}
+        isAllowed={value => value !== 'lite' || !spotsBucks}
       />
     </SettingsGroup>
   )

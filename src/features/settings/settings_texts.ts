@@ -96,7 +96,7 @@ export const settingsTexts = defineTexts({
   allZones: 'The whole photo',
   someCells: (counts: string) => `${counts} parts`,
   buckSpotHint: 'Marks photos that show a buck.',
-  notWithBuckSpot: 'Not available while “Buck spotting” is on.',
+  notWithBuckSpot: '“Some” isn’t available while “Buck spotting” is on.',
   falseTriggerHint: 'The camera looks at each photo before it sends it.',
 
   onDemand: 'Quick connect',
