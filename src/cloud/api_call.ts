@@ -22,7 +22,10 @@ export type ApiCallSender = <Q>(apiCall: ApiCall<Q>) => Promise<Q>
 export type ApiCallOutcomeCheck = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
-  /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
+  /**
+   * Arrays are sent as one parameter for each element: if there may be hundreds, use `sendInBatches`. Undefined values
+   * are omitted.
+   */
   readonly query?: Readonly<Record<string, QueryParameterValue>>
   /** Sent as JSON, unless it is a `FormData`. */
   readonly body?: unknown

@@ -20,8 +20,8 @@ const pingPauses = { firstMs: 1000, longestMs: 30_000, growth: 1.05 }
  * If requests fail again within this time after a reconnect, the next ping waits longer. Otherwise, the app would keep
  * switching between online and offline when pings succeed but other requests fail.
  */
-const settledMs = 30_000
-const relapsePauses = { firstMs: 1000, longestMs: 60_000 }
+const settledMs = 15_000
+const relapsePauses = { firstMs: 1000, longestMs: 30_000 }
 /**
  * Timeout of a ping. Responses can take several seconds on a slow connection. Meanwhile, the app already sends
  * more pings.
