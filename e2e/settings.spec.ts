@@ -46,6 +46,15 @@ test('saves the last input when the user goes back', async ({ page }) => {
   ])
 })
 
+test('opens the map with a direction that is still being saved', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await cloud.break({ match: 'PUT /api/v1/device-management/devices/sync', delayMs: 5000 })
+  await page.getByTestId('settings_direction').fill('123')
+  await page.getByTestId('settings_turn_on_map').tap()
+  await expect(page.getByRole('slider', { name: 'Direction' })).toHaveValue('123')
+})
+
 test('restores the old value after a refused change, and disables the settings without a network', async ({
   page,
   context,
