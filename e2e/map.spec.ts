@@ -75,32 +75,6 @@ test('keeps the current map style if a new one can’t be loaded', async ({ page
   await expect(phone.getByRole('status')).toBeHidden()
 })
 
-test('leaves out layers of a kind that the map engine doesn’t know', async ({ page: phone }) => {
-  const unknownLayers = [
-    { id: 'slot', type: 'slot', slot: 'top' },
-    { id: 'houses', type: 'fill', source: 'houses' },
-  ]
-  await phone.route(/\/maps\/styles\//, async route => {
-    const response = await route.fetch()
-    const style = await response.json()
-    await route.fulfill({
-      response,
-      json: {
-        ...style,
-        sources: { ...style.sources, houses: { type: 'model' } },
-        layers: [...unknownLayers, ...style.layers],
-      },
-    })
-  })
-  await openMap(phone, 'hybrid')
-  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
-  await expect.poll(() => shownPins(phone)).toContain('feeder')
-  await expect.poll(() => phone.evaluate(() => map.view.isLoaded('satellite'))).toBe(true)
-  await phone.evaluate(() => map.applyStyle('light'))
-  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
-  await expect(phone.getByRole('status')).toBeHidden()
-})
-
 test('shows the built-in world map if the map engine rejects a style', async ({ page: phone }) => {
   await phone.route(/\/maps\/styles\//, async route => {
     const response = await route.fetch()
@@ -162,13 +136,16 @@ test('shows the last map after a restart, while the map service doesn’t respon
   await expect.poll(isComplete).toBe(true)
 })
 
-test('draws a map style without the layers that the engine doesn’t know', async ({ page: phone }) => {
+test('draws a map style without the layers and sources that the engine doesn’t know', async ({ page: phone }) => {
   await phone.route(/\/maps\/styles\/v1\/mapbox\/[^/]+$/, async route => {
     const response = await route.fetch()
     const style = await response.json()
     const [source] = Object.keys(style.sources)
-    const layers = [{ id: 'new', type: 'clouds', source }, ...style.layers, { id: 'newer', type: 'fog', source }]
-    await route.fulfill({ response, json: { ...style, layers } })
+    const unknownLayer = { id: 'new', type: 'clouds', source }
+    const layerWithUnknownSource = { id: 'newer', type: 'fill', source: 'houses' }
+    const layers = [unknownLayer, ...style.layers, layerWithUnknownSource]
+    const sources = { ...style.sources, houses: { type: 'model' } }
+    await route.fulfill({ response, json: { ...style, layers, sources } })
   })
   for (const style of ['hybrid', 'light'] as const) {
     if (style === 'hybrid') await openMap(phone, style)
