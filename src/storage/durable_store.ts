@@ -10,6 +10,12 @@ export interface DurableRecord<T> {
   readonly byDefault: NoInfer<T>
 }
 
+/**
+ * An old phone may need many seconds to open a database while the app starts. Without this one, the app wouldn't know
+ * about payments, and about data that has to be deleted.
+ */
+const openingTimeoutMs = 15_000
+
 interface RecordsSchema extends DBSchema {
   records: { key: string; value: unknown }
 }
@@ -23,7 +29,7 @@ interface RecordsSchema extends DBSchema {
 export class DurableStore {
   static readonly provided = provideWhileAppIsOpen(() => new DurableStore())
 
-  readonly #connect = reuseDatabaseConnection(openDatabase)
+  readonly #connect = reuseDatabaseConnection(openDatabase, openingTimeoutMs)
 
   /** Rejects if the browser can't open the database. */
   async read<T>(record: DurableRecord<T>): Promise<T> {

@@ -14,11 +14,14 @@ export async function findPaymentOwner(tokens: Pick<TokenStorageUseCase, 'read'>
 /** Deletes a user's pending payments, whose result is no longer of interest after their account was deleted. */
 export async function deletePendingPayments(owner: string, store: Pick<DurableStore, 'change'>): Promise<void> {
   for (const key of paymentRecordKeys) {
-    const record: DurableRecord<readonly { owner: string }[]> = {
+    const record: DurableRecord<readonly { owner: string }[] | undefined> = {
       key,
-      kind: z.array(z.looseObject({ owner: z.string() })),
-      byDefault: [],
+      kind: z.optional(z.array(z.looseObject({ owner: z.string() }))),
+      byDefault: undefined,
     }
-    await store.change(record, payments => payments.filter(payment => payment.owner !== owner))
+    await store.change(record, payments => {
+      const others = payments?.filter(payment => payment.owner !== owner)
+      return others && others.length > 0 ? others : undefined
+    })
   }
 }
