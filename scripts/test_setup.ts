@@ -1,7 +1,10 @@
-// Adds browser features that Node lacks in tests: `Temporal` and IndexedDB.
-import 'temporal-polyfill/global'
+// Adds browser features that Node lacks in tests: IndexedDB and, in some versions, `Temporal`.
 import 'fake-indexeddb/auto'
+import { installImplementation } from 'temporal-polyfill/shim'
 import { vi } from 'vitest'
+
+// Replaces a built-in `Temporal`, too: `vi.setSystemTime` doesn't change the current time that it returns.
+installImplementation()
 
 // The default timeout of `waitFor`, one second, is too short on a busy machine.
 const { waitFor } = vi
