@@ -67,3 +67,18 @@ test('downloads only changed files, and runs each version with its own files', a
   await page.reload()
   await expect(page).toHaveTitle('Hogs')
 })
+
+test('opens a new version although a date in the future is stored with the previous one', async ({ page }) => {
+  const { url, publish, stop } = await startHost()
+  await page.goto(url)
+  await cacheVersion(page, 'one')
+  await page.evaluate(async () => {
+    const nextYear = new Response(String(Date.now() + 365 * 24 * 60 * 60_000))
+    await (await caches.open('app-one')).put('/complete', nextYear)
+  })
+  publish('two')
+  await cacheVersion(page, 'two')
+  await page.reload()
+  await expect(page).toHaveTitle('Hogs')
+  stop()
+})

@@ -13,6 +13,7 @@ const videoPath = '/video'
 const cachePrefix = 'app-'
 /** More than one version, because a window that stays open for long still requests the files of its own. */
 const maxVersions = 3
+/** A cache has this entry once it contains all files of its version. The newest version has the highest number in it. */
 const completeMarkPath = '/complete'
 const hashesPath = '/signs'
 const parallelDownloads = 4
@@ -65,7 +66,9 @@ async function cacheFiles({ name, files }) {
   }
   // Not all at once: that would slow down the page that the user opens meanwhile.
   await Promise.all(Array.from({ length: parallelDownloads }, cacheOneByOne))
-  await cache.put(completeMarkPath, new Response(String(Date.now())))
+  // Not the current time: if the phone's clock was ahead when it cached a version, newer ones would never be opened.
+  const [newest] = await completeVersions()
+  await cache.put(completeMarkPath, new Response(String((newest?.order ?? 0) + 1)))
 }
 
 /**
@@ -91,7 +94,7 @@ async function prepareCaching(cache, hashes) {
     const stored = name.startsWith(cachePrefix) && (await (await caches.open(name)).match(hashesPath))
     for (const [file, hash] of stored ? Object.entries(await stored.json()) : []) if (hash) fileByHash.set(hash, file)
   }
-  await cache.put(hashesPath, Response.json(hashes))
+  await cache.put(hashesPath, new Response(JSON.stringify(hashes)))
   return async (file, options) => {
     const identicalFile = fileByHash.get(hashes[file])
     const copy = identicalFile && (await caches.match(identicalFile))
@@ -109,9 +112,9 @@ async function completeVersions() {
     if (!name.startsWith(cachePrefix)) continue
     const cache = await caches.open(name)
     const mark = await cache.match(completeMarkPath)
-    if (mark) versions.push({ name, cache, since: Number(await mark.text()) })
+    if (mark) versions.push({ name, cache, order: Number(await mark.text()) })
   }
-  return versions.sort((a, b) => b.since - a.since)
+  return versions.sort((a, b) => b.order - a.order)
 }
 
 async function deleteOldVersions() {

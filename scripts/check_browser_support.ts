@@ -59,7 +59,6 @@ for (const part of [compat.api, compat.javascript.builtins as Identifier]) {
 }
 // Doesn't report `Temporal`, because the app includes a package that provides it.
 for (const name of missing.keys()) if (name.startsWith('Temporal')) missing.delete(name)
-const allowed = new Set([...polyfilledFeatures, ...optionalApis])
 
 /** Matches uses of browser APIs. The build shortens the names of the app's own classes, so long names are APIs. */
 const apiUses = /(?<![\w$.])new ([A-Z]\w{3,})\b|(?<![\w$.])([A-Z]\w+\.\w+)\b|(?<=[\w$)\]])(\.\w+)(?=\()/g
@@ -72,10 +71,17 @@ const iteratorHelpersOrLookbehind =
  */
 const testsLookbehind = /RegExp\(.\(\?<=1\)\(\?<!1\)/
 
-const folder = join(process.argv[2] ?? 'dist', 'assets')
+/** Matches selectors and colors with which the oldest supported browsers ignore a whole rule or declaration. */
+const unsupportedStyles = /:has\b|\bcolor-mix\b/g
+const conditionalStyles = /@supports[^{]*\{([^{}]*\{[^{}]*\})*[^{}]*\}/g
+
+const folder = process.argv[2] ?? 'dist'
 const problems = new Set<string>()
-for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.js'))) {
+const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+for (const file of files.filter(name => name.endsWith('.js'))) {
   const code = readFileSync(join(folder, file), 'utf8')
+  // The polyfills only run in the page, not in workers.
+  const allowed = new Set(file.includes('worker') ? optionalApis : [...optionalApis, ...polyfilledFeatures])
   for (const [, constructed, member, method] of code.matchAll(apiUses)) {
     const name = missing.get(constructed ?? member ?? method ?? '')
     if (name && !allowed.has(name) && !webCodecs.test(name)) problems.add(`${file}: ${name}`)
@@ -83,6 +89,10 @@ for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' }).fi
   for (const [text] of code.matchAll(iteratorHelpersOrLookbehind)) {
     if (!(text.startsWith('(?<') && testsLookbehind.test(code))) problems.add(`${file}: ${text}`)
   }
+}
+for (const file of files.filter(name => name.endsWith('.css'))) {
+  const required = readFileSync(join(folder, file), 'utf8').replace(conditionalStyles, '')
+  for (const [name] of required.matchAll(unsupportedStyles)) problems.add(`${file}: ${name}`)
 }
 if (problems.size > 0) {
   console.error(
