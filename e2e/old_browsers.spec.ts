@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, expect, signIn, test } from './app'
+import { accounts, expect, openApp, signIn, test } from './app'
 
 // Tests that the app works in browsers that are several years old, by removing newer features from the test browser.
 
@@ -23,6 +23,7 @@ test('shows cameras, the gallery and a photo without recent browser features', a
     'Array.prototype.with',
     'Screen.prototype.orientation',
     'HTMLElement.prototype.onscrollend',
+    'Temporal',
   ])
   await signIn(page, accounts.cabin)
   await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
@@ -30,6 +31,20 @@ test('shows cameras, the gallery and a photo without recent browser features', a
   const photos = page.getByTestId(/^gallery_page_media_item\|/).getByRole('button')
   await photos.first().tap()
   await expect(page.getByTestId('mediaDetails_more')).toBeVisible()
+})
+
+test('opens the demo although it is tapped before the polyfill of `Temporal` has loaded', async ({ page }) => {
+  await removeFeatures(page, ['Temporal'])
+  const polyfill = /global\.esm\.js$/
+  await page.route(polyfill, async route => {
+    await page.waitForTimeout(2000)
+    await route.continue()
+  })
+  const requested = page.waitForRequest(polyfill)
+  await openApp(page)
+  await page.getByTestId('login-demo').tap()
+  await requested
+  await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(2)
 })
 
 test('tells the user that an unsupported browser is too old', async ({ page }) => {

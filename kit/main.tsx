@@ -1,3 +1,4 @@
+import 'temporal-polyfill/global'
 import { createRoot } from 'react-dom/client'
 import '../src/theme/fonts.css'
 import '../src/theme/base.css'

@@ -5,6 +5,7 @@ import { provideWhileAppIsOpen } from '../kernel/scope'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { AppLifeCycle } from '../platform/life_cycle'
+import { loadTemporalPolyfill } from '../platform/temporal_polyfill'
 import type { ApiCall, ApiCallSender } from './api_call'
 import { ReliableApiCallSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
@@ -85,6 +86,8 @@ export class CloudProvider {
       this.#demo = undefined
       return
     }
+    // The demo's data uses `Temporal` as soon as its code runs. After a failed import, the browser wouldn't try again.
+    await loadTemporalPolyfill()
     const { createDemoRequestInterceptor } = await import('./demo/demo_interceptor')
     if (this.isDemoMode) return
     this.#demo = createDemoRequestInterceptor()
