@@ -71,6 +71,9 @@ const iteratorHelpersOrLookbehind =
  */
 const testsLookbehind = /RegExp\(.\(\?<=1\)\(\?<!1\)/
 
+/** Container units in inline styles. The polyfill only replaces those in style sheets. */
+const inlineContainerUnits = /cq[wh]\b/g
+
 /** Matches selectors and colors with which the oldest supported browsers ignore a whole rule or declaration. */
 const unsupportedStyles = /:has\b|\bcolor-mix\b/g
 const conditionalStyles = /@supports[^{]*\{([^{}]*\{[^{}]*\})*[^{}]*\}/g
@@ -89,6 +92,7 @@ for (const file of files.filter(name => name.endsWith('.js'))) {
   for (const [text] of code.matchAll(iteratorHelpersOrLookbehind)) {
     if (!(text.startsWith('(?<') && testsLookbehind.test(code))) problems.add(`${file}: ${text}`)
   }
+  for (const [unit] of code.matchAll(inlineContainerUnits)) problems.add(`${file}: ${unit} in an inline style`)
 }
 for (const file of files.filter(name => name.endsWith('.css'))) {
   const required = readFileSync(join(folder, file), 'utf8').replace(conditionalStyles, '')

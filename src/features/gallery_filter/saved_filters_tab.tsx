@@ -111,7 +111,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
     if (isOn) item.current?.scrollIntoView({ block: 'nearest' })
   }, [isOn])
   return (
-    <li ref={item} className={styles.item}>
+    <li ref={item} className={styles.item} data-on={isOn}>
       <button
         type="button"
         className={styles.apply}

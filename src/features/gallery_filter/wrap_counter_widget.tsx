@@ -32,7 +32,7 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
     <div ref={line} className={styles.line}>
       {children.map((child, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: only their place counts here; the chips keep their own keys
-        <div key={at} className={styles.chip} data-hidden={at >= shown}>
+        <div key={at} className={styles.chip} data-hidden={at >= shown} data-last={at === shown - 1}>
           {child}
         </div>
       ))}

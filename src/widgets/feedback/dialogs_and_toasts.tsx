@@ -136,7 +136,12 @@ function Messages() {
   return createPortal(
     <div ref={region} className={styles.messages} role="status" aria-live="polite">
       {message && (
-        <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
+        <div
+          key={message.id}
+          className={`${styles.message} ${text.bodyMedium}`}
+          data-type={message.type}
+          data-action={message.action !== undefined}
+        >
           {message.text}
           {message.action && <MessageButton id={message.id} action={message.action} />}
         </div>

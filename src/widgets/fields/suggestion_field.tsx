@@ -66,7 +66,7 @@ export function SuggestionField({
     else onRefused?.()
   }
   return (
-    <div className={styles.place}>
+    <div className={styles.place} data-invalid={field.error !== undefined}>
       <TextField
         {...field}
         ref={input}

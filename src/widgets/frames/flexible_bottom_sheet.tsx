@@ -119,7 +119,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
       <div
         ref={scroller}
         className={styles.scroller}
-        style={{ '--wanted': height === undefined ? `${initialSize * 100}cqh` : `${height / 16}rem` }}
+        style={height === undefined ? { '--share': initialSize } : { '--height': `${height / 16}rem` }}
         onScroll={event => event.target === event.currentTarget && updatePosition()}
       >
         <div className={styles.screen}>

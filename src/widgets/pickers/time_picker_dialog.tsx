@@ -40,8 +40,8 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
     if (isValid) close(time)
   }
   return (
-    <div className={`${frame.frame} ${styles.clock}`}>
-      <div className={`${frame.scroller} ${styles.parts}`} data-entry={entry}>
+    <div className={`${frame.frame} ${styles.clock}`} data-entry={entry}>
+      <div className={`${frame.scroller} ${styles.parts}`}>
         <Dialog.Title className={`${styles.help} ${text.labelLarge}`}>{helpText}</Dialog.Title>
         <div className={styles.time}>
           {isTyped ? (

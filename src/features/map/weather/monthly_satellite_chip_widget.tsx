@@ -28,7 +28,7 @@ export function MonthlySatelliteChipWidget({ map }: { readonly map: MapControlle
       message: texts.monthlySatelliteDisclaimerText,
     })
   return (
-    <div className={`${styles.pill} ${text.labelLarge}`}>
+    <div className={`${styles.divided} ${text.labelLarge}`}>
       <button
         type="button"
         className={styles.part}

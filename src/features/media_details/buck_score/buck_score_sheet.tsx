@@ -82,7 +82,8 @@ function Confidence({ value }: { readonly value: number | undefined }) {
   return (
     <span
       className={`${styles.confidence} ${text.labelLarge}`}
-      style={{ '--tone': getBuckScoreConfidenceColor(percent) }}
+      // The color at half opacity.
+      style={{ background: `${getBuckScoreConfidenceColor(percent)}80` }}
     >
       {texts.confident(percent)}
     </span>
