@@ -49,6 +49,7 @@ test('the cameras, their groups and settings are accessible', async ({ page }) =
 })
 
 test('the gallery, its filter, photos, videos and deleted photos are accessible', async ({ page }) => {
+  await cloud.takePhotos(accounts.cabin, 1, 'video')
   await cloud.setFlag('deleted_media', true)
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').tap()

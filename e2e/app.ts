@@ -1,6 +1,7 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { FeederSwitches } from '../local_cloud/families/feeders'
+import type { PhotoMotif } from '../local_cloud/families/simulated_photos'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import type { InboxMessage, Notification } from '../local_cloud/push/inboxes'
@@ -60,9 +61,12 @@ export const cloud = {
   liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
   /** Sets which devices refuse new settings from now on. */
   refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
-  /** Makes the user's cameras send photos now. Resolves with their GUIDs. */
-  takePhotos: async ({ email }: { readonly email: string }, count: number) =>
-    (await (await control('POST', 'photos', { email, count })).json()) as string[],
+  /**
+   * Makes the user's cameras send photos now. Resolves with their GUIDs. The other photos depend on the date, so a test
+   * that needs a video, a panorama or a buck has to pass a motif.
+   */
+  takePhotos: async ({ email }: { readonly email: string }, count: number, motif?: PhotoMotif) =>
+    (await (await control('POST', 'photos', { email, count, motif })).json()) as string[],
   sendMessage: ({ email }: { readonly email: string }, letter: InboxMessage) =>
     control('POST', 'messages', { email, ...letter }),
   notify: ({ email }: { readonly email: string }, notification: Notification) =>

@@ -151,7 +151,7 @@ test('applies every change once although the responses are lost', async ({ page 
     await expect(page.getByTestId(field)).toHaveValue(value)
   }
   await loseResponse(devicePath)
-  await choose(page, 'settings-time-zone', 'Pacific, UTC−8')
+  await choose(page, 'settings-time-zone', /^Pacific, UTC/)
   await expect(page.getByTestId('settings-time-zone')).not.toHaveAttribute('aria-busy')
   await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
 

@@ -31,7 +31,7 @@ export function recordChanges(page: Page): { path: string; body: Record<string, 
   return changes
 }
 
-export async function choose(page: Page, row: string, option: string): Promise<void> {
+export async function choose(page: Page, row: string, option: string | RegExp): Promise<void> {
   await page.getByTestId(row).tap()
   await page.getByRole('radio', { name: option, exact: true }).check()
   await page.getByRole('button', { name: 'Save' }).tap()

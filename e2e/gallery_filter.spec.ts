@@ -21,27 +21,30 @@ test('filters the photos of one camera, and restores the saved filter after a re
   await button(page, 'Whitetail Buck').click()
   await button(page, 'Morning').click()
   await button(page, 'North').click()
+  await button(page, 'South').click()
   const show = page.getByTestId('show_filtered')
   await expect(show).toHaveText(/^Show [1-9]\d? photos and videos$/)
-  const count = (await show.innerText()).match(/\d+/)?.[0] ?? ''
+  const count = (await show.innerText()).match(/\d+/)?.[0]
   await show.click()
-  await expect(tiles(page)).toHaveCount(Number(count))
-  await expect(tiles(page).getByRole('button', { name: /Creek Crossing/ })).toHaveCount(Number(count))
+  const filteredGallery = page.getByRole('heading', { name: `Gallery ${count} photos` })
+  await expect(filteredGallery).toBeVisible()
+  await expect(tiles(page).first()).toBeVisible()
+  await expect(tiles(page).getByRole('button', { name: /^(?!.*Creek Crossing)/ })).toHaveCount(0)
 
   await page.getByTestId('bookmark_filter').click()
-  await page.getByRole('textbox', { name: 'Name' }).fill('North wind bucks')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Windy bucks')
   await button(page, 'Save').last().click()
-  await expect(page.getByTestId('saved_filter|North wind bucks')).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByTestId('saved_filter|Windy bucks')).toHaveAttribute('aria-pressed', 'true')
   await show.click()
-  await expect(chip(page, 'North wind bucks')).toBeVisible()
+  await expect(chip(page, 'Windy bucks')).toBeVisible()
 
   const expectSavedFilter = async () => {
     await openGallery(page)
     await expect(page.getByText('20,000 photos and videos')).toBeVisible()
     await page.getByTestId('gallery_page_filter').click()
     await page.getByRole('tab', { name: 'Saved' }).click()
-    await page.getByTestId('saved_filter|North wind bucks').click()
-    await expect(tiles(page)).toHaveCount(Number(count))
+    await page.getByTestId('saved_filter|Windy bucks').click()
+    await expect(filteredGallery).toBeVisible()
   }
   await page.reload()
   await expectSavedFilter()

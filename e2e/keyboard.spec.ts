@@ -17,6 +17,7 @@ const heading = (page: Page, name: string | RegExp) => page.getByRole('heading',
 
 test('signs in, requests a photo, pauses a video and opens a device on the map by keyboard only', async ({ page }) => {
   await cloud.setPace(200)
+  await cloud.takePhotos(accounts.cabin, 1, 'video')
   await openApp(page)
   await press(page, page.getByTestId('login-button'))
   await expect(heading(page, 'Log in')).toBeFocused()

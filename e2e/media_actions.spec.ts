@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag, waitUntilScrollEnds } from './touch'
+import { drag } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
@@ -16,7 +16,7 @@ async function openFirstPhoto(page: Page): Promise<void> {
   await tiles(page).first().waitFor()
   const photos = tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
   await photos.first().getByRole('button').first().tap()
-  await expect(title(page)).toHaveText(/ of 600$/)
+  await expect(title(page)).toHaveText(/ of 60\d$/)
 }
 
 async function findItemWith(page: Page, control: Locator): Promise<void> {
@@ -59,10 +59,9 @@ test('marks a photo as favorite, requests its high-quality version and deletes i
 })
 
 test('estimates the score of a buck’s antlers', async ({ page }) => {
+  await cloud.takePhotos(accounts.cabin, 1, 'buck')
   await openFirstPhoto(page)
-  const control = page.getByTestId('mediaDetails_buck_score|getScore')
-  await findItemWith(page, control)
-  await control.tap()
+  await page.getByTestId('mediaDetails_buck_score|getScore').tap()
   await page.getByRole('button', { name: 'OK' }).tap()
   const sheet = page.getByTestId('mediaDetails_buck_score_sheet')
   const roughEstimate = page.getByRole('dialog').filter({ hasText: 'A rough estimate' })
@@ -72,16 +71,11 @@ test('estimates the score of a buck’s antlers', async ({ page }) => {
 })
 
 test('turns a panorama by touch, requests a new photo of a zone and opens the full-screen view', async ({ page }) => {
+  await cloud.takePhotos(accounts.ranch, 1, 'panorama')
   await signIn(page, accounts.ranch)
   await page.getByTestId('gallery_tab').click()
   await tiles(page).first().waitFor()
   const panoramas = tiles(page).filter({ has: page.getByTestId('gallery_photo_180') })
-  await expect(async () => {
-    await drag(page, [195, 700], [0, -500])
-    // Waits until the list has stopped scrolling, because it may scroll past the first panorama.
-    await waitUntilScrollEnds(page.getByTestId('gallery_scroller'))
-    expect(await panoramas.count()).toBeGreaterThan(0)
-  }).toPass()
   await panoramas.first().getByRole('button').first().tap()
 
   // A panorama opens at the zone whose motion sensor triggered the camera, here the second one.

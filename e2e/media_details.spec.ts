@@ -69,6 +69,7 @@ test.describe('with expired credentials', () => {
   ]) {
     test(`plays a video although its ${name} expired`, async ({ page }) => {
       await cloud.setFlag('cloudfront_shorten_media_url', hasShortLinks)
+      await cloud.takePhotos(accounts.cabin, 1, 'video')
       await openGallery(page, accounts.cabin)
       const videoTiles = tiles(page).filter({ has: page.getByTestId('gallery_video_playicon') })
       await videoTiles.first().scrollIntoViewIfNeeded()

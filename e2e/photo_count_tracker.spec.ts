@@ -30,7 +30,8 @@ test('has loaded earlier months when the user swipes to them, and keeps showing 
   const chart = shown(page, '[role=slider][aria-label=Time]')
   await chart.tap()
   const numbers = shown(page, 'table[aria-label=Time]')
-  await expect(numbers.getByRole('row')).toHaveCount(6)
+  // The heading, and one row for each week. A month has at least four.
+  await expect(numbers.getByRole('row').nth(4)).toBeVisible()
   const middle = await middleOf(numbers)
   const month = page.getByRole('button', { name: /^\w+ \d{4}$/ })
   for (let swipes = 0; swipes < 3; swipes++) {

@@ -17,6 +17,7 @@ async function openVideo(page: Page): Promise<void> {
  */
 async function openUnplayableVideo(page: Page): Promise<void> {
   await cloud.setFlag('cloudfront_shorten_media_url', true)
+  await cloud.takePhotos(accounts.cabin, 1, 'video')
   await page.route(/file-manager\/images/, async route => {
     const response = await route.fetch()
     const body = (await response.text())
@@ -54,6 +55,8 @@ test.describe('without a network', () => {
   test.use({ expectedErrors: [/The video could not be opened|Failed to|image_not_loading_issue|picture ledger/] })
 
   test('shows that a video can’t play, and plays it when the network is back', async ({ page, context }) => {
+    await cloud.takePhotos(accounts.cabin, 1, 'video')
+    await cloud.takePhotos(accounts.cabin, 1)
     await signIn(page, accounts.cabin)
     await page.getByTestId('gallery_tab').click()
     // Opens a photo first, so that the code of its page is loaded before the phone goes offline.

@@ -1,25 +1,55 @@
 import { type Family, ok, Refusal } from '../family'
 import { notify } from '../push/inboxes'
+import type { Device } from '../world/device'
 import { newMedia, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'
+import type { Scene } from '../world/scenes'
+
+/** What a new photo can be required to show, whatever the season and the time of day. */
+const motifs = {
+  buck: ({ kind, subjects: [subject, ...others] }) =>
+    kind === 'photo' && subject?.animal === 'whiteTailBuck' && subject.count === 1 && others.length === 0,
+  video: ({ kind }) => kind === 'video',
+  panorama: ({ kind }) => kind === 'panorama',
+} satisfies Record<string, (scene: Scene) => boolean>
+
+export type PhotoMotif = keyof typeof motifs
+
+function sceneWith(motif: PhotoMotif, { site, model }: Device, scenes: readonly Scene[]): Scene | undefined {
+  if (motif === 'panorama' && !model.panorama) return undefined
+  return scenes.find(scene => scene.site === site && motifs[motif](scene))
+}
+
+interface PhotoRequest {
+  readonly email: string
+  readonly count?: number
+  readonly motif?: PhotoMotif
+  readonly isTold?: boolean
+}
 
 /**
- * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"isTold": true`, the user's phone
- * gets a notification of the newest one.
+ * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"motif": "video"`, "panorama" or
+ * "buck", they show that. With `"isTold": true`, the user's phone gets a notification of the newest one.
  */
 export default {
   'POST /control/photos': ({ cloud, body }) => {
     const { world } = cloud
-    const { email, count = 1, isTold } = body as { email: string; count?: number; isTold?: boolean }
-    const devices = world.devices.filter(({ owner, site }) => owner.email === email && site)
+    const { email, count = 1, motif, isTold } = body as PhotoRequest
     const now = Date.now()
+    const shots = world.devices.flatMap(device => {
+      if (device.owner.email !== email) return []
+      const scene = motif ? sceneWith(motif, device, world.scenes) : sceneNow(device, world.scenes, now, 'photo')
+      return scene ? [{ device, scene }] : []
+    })
     const photos = Array.from({ length: count }, (_, index) => {
-      const device = devices[index % devices.length]
-      const scene = device && sceneNow(device, world.scenes, now, 'photo')
-      if (!scene) throw new Refusal(404, 'DeviceNotFound')
+      const shot = shots[index % shots.length]
+      if (!shot) throw new Refusal(404, 'DeviceNotFound')
+      const { device, scene } = shot
       device.newPhotos++
       if (device.plan) countSent(device.plan)
-      return { ...newMedia(device, scene, now - index, Math.random, false), sendingMs: 0 }
+      const item = newMedia(device, scene, now - index, Math.random, false)
+      // Without this, some videos would be series of still images.
+      return { ...item, sendingMs: 0, type: scene.kind === 'video' ? 'CameraVideo' : item.type }
     })
     world.media.unshift(...photos)
     const [newest] = photos
