@@ -1,29 +1,56 @@
 import { expect, it, vi } from 'vitest'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 
-it('records nothing in a private window, where storage is denied, and has nothing to clear', async () => {
+const cache = { delete: vi.fn(async () => {}), deleteOldest: vi.fn(async () => {}) }
+
+it.each([
+  ['a private window, where storage is denied', { getDirectory: () => Promise.reject(new DOMException('Refused')) }],
+  ['a web view without a private file system', {}],
+])('deletes the oldest images in %s, and has no records to clear', async (_, storage) => {
   vi.useFakeTimers()
-  const getDirectory = () => Promise.reject(new DOMException('Refused', 'SecurityError'))
+  cache.deleteOldest.mockClear()
   const Worker = vi.fn()
-  vi.stubGlobal('navigator', { storage: { getDirectory } })
+  vi.stubGlobal('navigator', { storage })
   vi.stubGlobal('Worker', Worker)
-  const policy = new ImageCacheEvictionPolicy(async () => {})
+  const policy = new ImageCacheEvictionPolicy(cache)
   policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(Worker).not.toHaveBeenCalled()
+  expect(cache.deleteOldest).toHaveBeenCalledOnce()
   await expect(policy.clear()).resolves.toBeUndefined()
+  vi.useRealTimers()
+})
+
+function simulateWorker() {
+  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn() })
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({}) } })
+  vi.stubGlobal('Worker', function makeWorker() {
+    return worker
+  })
+  const answer = (data: object) => worker.dispatchEvent(new MessageEvent('message', { data }))
+  return { worker, answer }
+}
+
+it('deletes the oldest images if the browser can’t open the database, without trying again', async () => {
+  vi.useFakeTimers()
+  cache.deleteOldest.mockClear()
+  const { worker, answer } = simulateWorker()
+  const policy = new ImageCacheEvictionPolicy(cache)
+  policy.recordUse('picture')
+  await vi.advanceTimersByTimeAsync(60_000)
+  answer({ error: 'too old' })
+  expect(cache.deleteOldest).toHaveBeenCalledTimes(1)
+  policy.recordUse('another picture')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(cache.deleteOldest).toHaveBeenCalledTimes(2)
+  expect(worker.postMessage).toHaveBeenCalledTimes(1)
   vi.useRealTimers()
 })
 
 it('waits until its worker has cleared the records', async () => {
   vi.useFakeTimers()
-  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn() })
-  const answer = (data: object) => worker.dispatchEvent(new MessageEvent('message', { data }))
-  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({}) } })
-  vi.stubGlobal('Worker', function makeWorker() {
-    return worker
-  })
-  const policy = new ImageCacheEvictionPolicy(async () => {})
+  const { answer } = simulateWorker()
+  const policy = new ImageCacheEvictionPolicy(cache)
   policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   let isOver = false

@@ -1,4 +1,4 @@
-import { reportError } from '../kernel/error_reporting'
+import { reportError, reportWarning } from '../kernel/error_reporting'
 import { waitForFastConnection } from '../platform/connection_speed'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './image_cache_eviction.worker'
@@ -13,22 +13,37 @@ const writeAfterMs = 10_000
 const clearWithinMs = 3000
 const databaseFolder = '.picture-ledger'
 
-/** Returns the browser's private file system, which contains the database. Undefined in private windows of Safari. */
+/**
+ * Returns the browser's private file system, which contains the database. Undefined in private windows of Safari, and in
+ * web views before version 109.
+ */
 const openPrivateFileSystem = async (): Promise<FileSystemDirectoryHandle | undefined> =>
-  navigator.storage?.getDirectory().catch(() => undefined)
+  navigator.storage?.getDirectory?.().catch(() => undefined)
 
-/** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
+/** Deletes images from the cache. */
+interface ImageCacheEvictor {
+  readonly delete: (keys: readonly string[]) => Promise<void>
+  /** Deletes the images that were cached first, if there are too many. */
+  readonly deleteOldest: () => Promise<void>
+}
+
+/**
+ * Records when each cached image was last used, and deletes those that haven't been used for long. Never delays loading
+ * an image. Some old browsers can't open the database with the records. There, deletes the images that were cached first.
+ */
 export class ImageCacheEvictionPolicy {
   readonly #unsavedUses = new Map<string, number>()
   #timer: ReturnType<typeof setTimeout> | undefined
   #worker: Worker | undefined
   #onCleared = () => {}
+  #hasDatabase = true
 
-  constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
+  constructor(private readonly cache: ImageCacheEvictor) {}
 
   recordUse(key: string): void {
     this.#unsavedUses.set(key, Date.now())
-    this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
+    const isOpen = this.#worker && this.#hasDatabase
+    this.#timer ??= setTimeout(() => void this.#write(), isOpen ? writeAfterMs : openAfterMs)
   }
 
   /**
@@ -51,10 +66,15 @@ export class ImageCacheEvictionPolicy {
 
   async #write(): Promise<void> {
     if (!this.#worker) await waitForFastConnection()
-    const canStore = this.#worker || (await openPrivateFileSystem())
+    if (!this.#worker && !(await openPrivateFileSystem())) this.#hasDatabase = false
     this.#timer = undefined
-    if (canStore && this.#unsavedUses.size > 0) this.#post({ kind: 'used', pictures: [...this.#unsavedUses] })
+    if (!this.#hasDatabase) this.#deleteOldest()
+    else if (this.#unsavedUses.size > 0) this.#post({ kind: 'used', pictures: [...this.#unsavedUses] })
     this.#unsavedUses.clear()
+  }
+
+  #deleteOldest(): void {
+    this.cache.deleteOldest().catch(error => reportError('picture ledger', error))
   }
 
   #post(message: ImageCacheEvictionMessage): void {
@@ -66,8 +86,11 @@ export class ImageCacheEvictionPolicy {
     const worker = new Worker(new URL('./image_cache_eviction.worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }: MessageEvent<ImageCacheEvictionResponse>) => {
       if (data.isCleared || data.error) this.#onCleared()
-      if (data.error) reportError('picture ledger', data.error)
-      if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportError('picture ledger', error))
+      if (data.evicted?.length) this.cache.delete(data.evicted).catch(error => reportError('picture ledger', error))
+      if (!data.error) return
+      reportWarning(`The use of cached pictures can't be recorded: ${data.error}`)
+      this.#hasDatabase = false
+      this.#deleteOldest()
     })
     worker.addEventListener('error', event => reportError('picture ledger', event.message))
     return worker

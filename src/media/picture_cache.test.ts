@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { PictureCache } from './picture_cache'
+import { maxCachedPictures } from './picture_cache_limits'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -45,4 +46,22 @@ it('doesn’t cache an image that arrives after its user has signed out', async 
   expect(cached.size).toBe(0)
   await cache.write('b', new Blob(['fox']), cache.owner)
   expect(cached.size).toBe(1)
+})
+
+it('only keeps the newest images in browsers that can’t record when an image was used', async () => {
+  vi.useFakeTimers()
+  const kept = new Set(Array.from({ length: maxCachedPictures + 1 }, (_, index) => `old ${index}`))
+  const cache = {
+    put: async (key: string) => void kept.add(key),
+    keys: async () => [...kept],
+    delete: async (key: string) => kept.delete(key),
+  }
+  vi.stubGlobal('caches', { open: async () => cache })
+  vi.stubGlobal('navigator', {})
+  const pictures = new PictureCache()
+  await pictures.write('new', new Blob(['deer']), pictures.owner)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([...kept][0]).toBe('old 2')
+  expect(kept.size).toBe(maxCachedPictures)
+  expect(kept).toContain('new')
 })

@@ -3,7 +3,7 @@ import { reportError } from '../kernel/error_reporting'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
-import { pictureCacheName } from './picture_cache_limits'
+import { maxCachedPictures, pictureCacheName } from './picture_cache_limits'
 
 /**
  * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage is
@@ -16,7 +16,10 @@ export class PictureCache {
     return cache
   })
 
-  readonly #evictionPolicy = new ImageCacheEvictionPolicy(keys => this.#delete(keys))
+  readonly #evictionPolicy = new ImageCacheEvictionPolicy({
+    delete: keys => this.#delete(keys),
+    deleteOldest: async () => void (await this.#deleteOldest(total => Math.max(0, total - maxCachedPictures))),
+  })
   #cache: Promise<Cache> | undefined
   #owner = {}
   #freeingSpace: Promise<void> | undefined
@@ -68,11 +71,8 @@ export class PictureCache {
   /** Deletes the half of the images that was cached first. */
   #freeSpace(): void {
     const free = async () => {
-      const cache = await this.#open()
-      const requests = await cache.keys()
-      const oldest = requests.slice(0, Math.ceil(requests.length / 2))
-      if (oldest.length > 0) AppLogger.i(`The phone’s storage is full: deleting ${oldest.length} cached images`)
-      await Promise.all(oldest.map(request => cache.delete(request)))
+      const count = await this.#deleteOldest(total => Math.ceil(total / 2))
+      if (count > 0) AppLogger.i(`The phone’s storage is full: deleted ${count} cached images`)
     }
     // Many images are written at the same time. Only the first failure deletes images.
     this.#freeingSpace ??= free()
@@ -80,6 +80,15 @@ export class PictureCache {
       .finally(() => {
         this.#freeingSpace = undefined
       })
+  }
+
+  /** Deletes the images that were cached first. Resolves to their number. */
+  async #deleteOldest(countOf: (total: number) => number): Promise<number> {
+    const cache = await this.#open()
+    const requests = await cache.keys()
+    const oldest = requests.slice(0, countOf(requests.length))
+    await Promise.all(oldest.map(request => cache.delete(request)))
+    return oldest.length
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
