@@ -49,6 +49,24 @@ it('loads a whole video if there is no service worker, and renews a refused toke
   ])
 })
 
+it('waits only once for a service worker that is still caching files', async () => {
+  vi.useFakeTimers()
+  useShortLinks(true)
+  const serviceWorker = Object.assign(new EventTarget(), {
+    register: async () => ({}),
+    ready: new Promise(() => {}),
+    startMessages: () => {},
+  })
+  vi.stubGlobal('navigator', { serviceWorker })
+  const first = source.open('media/a.mp4', signal)
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(requests).toEqual([])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(await first).toMatch(/^blob:/)
+  expect(await source.open('media/b.mp4', signal)).toMatch(/^blob:/)
+  vi.useRealTimers()
+})
+
 it('sends the token only to the media host', async () => {
   useShortLinks(true)
   const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`

@@ -6,8 +6,12 @@ import { AppFailure } from '../kernel/failure'
 import { provideWhileSignedIn } from '../kernel/scope'
 import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { toFullImageUrl } from '../utils/full_image_url'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
+
+/** How long videos wait for a new service worker, which first caches the app's files. */
+const workerLimitMs = 3000
 
 /**
  * Message in which the service worker asks for the token that it needs to load a video. `source` is the video's URL.
@@ -21,7 +25,7 @@ interface TokenRequest {
 /**
  * Provides URLs that `<video>` can play. `<video>` can't send the media token, so the service worker adds the token to
  * the requests. This way, a long video starts before it's completely loaded, and users can seek. Without a service
- * worker, the whole video is downloaded first.
+ * worker, or while it is being installed, the whole video is downloaded first.
  */
 export class PlayableVideoUrlProvider {
   static readonly provided = provideWhileSignedIn(
@@ -36,6 +40,7 @@ export class PlayableVideoUrlProvider {
 
   readonly #disposables = new DisposableResources()
   #worker: Promise<boolean> | undefined
+  #workerLimit: Promise<false> | undefined
 
   constructor(
     private readonly token: MediaTokenUseCase,
@@ -52,8 +57,7 @@ export class PlayableVideoUrlProvider {
   async open(url: string, signal: AbortSignal): Promise<string> {
     const source = this.#toFullUrl(url)
     if (!this.#needsToken(source)) return source
-    this.#worker ??= this.#startWorker()
-    if (await this.#worker) return `/video?${new URLSearchParams({ source })}`
+    if (await this.#hasWorker()) return `/video?${new URLSearchParams({ source })}`
     return this.#loadWhole(source, signal)
   }
 
@@ -87,6 +91,13 @@ export class PlayableVideoUrlProvider {
 
   #needsToken(source: string): boolean {
     return this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(source)
+  }
+
+  /** Whether the service worker can load videos. Only the first videos wait for it. */
+  #hasWorker(): Promise<boolean> {
+    this.#worker ??= this.#startWorker()
+    this.#workerLimit ??= waitMilliseconds(workerLimitMs).then(() => false)
+    return Promise.race([this.#worker, this.#workerLimit])
   }
 
   async #startWorker(): Promise<boolean> {
