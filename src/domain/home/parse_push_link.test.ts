@@ -13,7 +13,11 @@ it.each([
   ['quarrowcam://settings/7', undefined],
   ['https://media/7?imageGuid=a', undefined],
 ])('%s', (link, expected) => {
-  const found = parsePushNotificationLink(new URL(link))
-  if (expected) expect(found).toMatchObject(expected)
-  else expect(found).toBeUndefined()
+  const url = new URL(link)
+  const { protocol, hostname, pathname, searchParams } = url
+  const inOldBrowser = { protocol, hostname: '', pathname: `//${hostname}${pathname}`, searchParams }
+  for (const found of [url, inOldBrowser].map(parsePushNotificationLink)) {
+    if (expected) expect(found).toMatchObject(expected)
+    else expect(found).toBeUndefined()
+  }
 })

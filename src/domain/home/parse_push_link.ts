@@ -19,9 +19,11 @@ export function parsePushNotificationLink({
   hostname,
   pathname,
   searchParams,
-}: URL): PushNotificationLink | undefined {
-  const target = hostname.toLowerCase()
-  const deviceId = decoded(pathname.split('/').at(-1) ?? '')
+}: Pick<URL, 'protocol' | 'hostname' | 'pathname' | 'searchParams'>): PushNotificationLink | undefined {
+  // Chromium before 130 and Firefox before 122 only know the host of web links. Otherwise, the path contains it.
+  const [host = '', ...path] = `${hostname}${pathname}`.replace(/^\/\//, '').split('/')
+  const target = host.toLowerCase()
+  const deviceId = decoded(path.at(-1) ?? '')
   if (protocol !== notificationUrlScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target))
     return undefined
   const guid = searchParams.get('imageGuid') ?? ''
