@@ -21,6 +21,8 @@ export default defineConfig({
     deviceScaleFactor: 2,
     hasTouch: true,
     isMobile: true,
+    // The time zone of most cameras in the local cloud, so that days begin at the same time for them and the phone.
+    timezoneId: 'America/Chicago',
     screenshot: 'only-on-failure',
     launchOptions: chromiumOptions,
   },

@@ -3,12 +3,8 @@ import { press } from './touch'
 
 // Tests of an app that stays open for days: it must update its dates and data without a restart.
 
-test.use({
-  // The same time zone as the cameras and feeders, so that days begin at the same time.
-  timezoneId: 'America/Chicago',
-  // When the clock jumps ahead, images that are still loading time out, and the app logs an error for each.
-  expectedErrors: [/image_not_loading_issue/],
-})
+// When the clock jumps ahead, images that are still loading time out, and the app logs an error for each.
+test.use({ expectedErrors: [/image_not_loading_issue/] })
 
 test('updates the dates of the gallery and the feeder usage when a new day begins', async ({ page }) => {
   await page.clock.install()

@@ -5,7 +5,7 @@ import { drag, middleOf } from './touch'
 
 // The test browser renders maps without a graphics chip, which is slow. So these tests use a lower resolution. They
 // also don't wait until the map has loaded, so they ignore the error that the app may log about the map style.
-test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/], timezoneId: 'America/Chicago' })
+test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/] })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
 
