@@ -7,8 +7,11 @@ const files = new Map<string, Promise<unknown>>()
  */
 const checkTimeoutMs = 2000
 
-/** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
-const retriesFailedImports = 'userAgentData' in navigator
+/**
+ * Chromium retries a failed `import()`, but version 103 doesn't. Only relies on this since version 119, which has
+ * `withResolvers`. Other browsers remember the failure as long as the page is open.
+ */
+const retriesFailedImports = 'userAgentData' in navigator && 'withResolvers' in Promise
 /**
  * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app
  * helps.
