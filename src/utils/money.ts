@@ -9,8 +9,9 @@ export function formatMoney(
   currency: string | undefined = AppConfig.currency,
   cents: 'asNeeded' | 'always' = 'asNeeded',
 ): string {
-  const key = `${AppConfig.numberLocale} ${currency} ${cents}`
-  const format = formats.get(key) ?? makeFormat(currency, cents)
+  const hidesCents = cents === 'asNeeded' && Math.round(amount * 100) % 100 === 0
+  const key = `${AppConfig.numberLocale} ${currency} ${hidesCents}`
+  const format = formats.get(key) ?? makeFormat(currency, hidesCents)
   formats.set(key, format)
   // Avoid "-$0".
   return format.format(Math.abs(amount) < 0.005 ? 0 : amount).replace('-', '−')
@@ -19,9 +20,10 @@ export function formatMoney(
 /** "$10.00": always with cents, for columns on a bill. */
 export const formatMoneyWithCents = (amount: number): string => formatMoney(amount, undefined, 'always')
 
-function makeFormat(currency: string, cents: 'asNeeded' | 'always'): Intl.NumberFormat {
-  const trailingZeroDisplay = cents === 'always' ? 'auto' : 'stripIfInteger'
-  const options = { style: 'currency', currencyDisplay: 'narrowSymbol', trailingZeroDisplay } as const
+function makeFormat(currency: string, hidesCents: boolean): Intl.NumberFormat {
+  // Not `trailingZeroDisplay`, which Chromium before 106 ignores.
+  const digits = hidesCents ? { minimumFractionDigits: 0, maximumFractionDigits: 0 } : {}
+  const options = { style: 'currency', currencyDisplay: 'narrowSymbol', ...digits } as const
   try {
     return new Intl.NumberFormat(AppConfig.numberLocale, { ...options, currency })
   } catch {
