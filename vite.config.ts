@@ -32,8 +32,8 @@ export default defineConfig({
     contentSecurityPolicy(),
     serviceWorkerFiles(),
   ],
-  // These packages load files by relative paths, so they can't be prebundled. Vite would also discover a package that only
-  // a worker uses while the app is running, and reload the page.
+  // These packages load files by relative paths, so they can't be prebundled. Vite would also discover a package that
+  // only a worker uses while the app is running, and reload the page.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
   // A host name, not an IP address: the screen lock only provides keys to pages with a domain.
   server: { host: 'localhost', port: 4400 },

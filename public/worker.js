@@ -1,5 +1,5 @@
-// Service worker of the app: caches its own files so that it opens without a network, lets `<video>` play from the media
-// host, and shows notifications. Requests to other hosts bypass it.
+// Service worker of the app: caches its own files so that it opens without a network, lets `<video>` play from the
+// media host, and shows notifications. Requests to other hosts bypass it.
 
 /** Set by `files.js`, which the build creates: the files of this version. Undefined on the development server. */
 self.appVersion = undefined
@@ -13,7 +13,9 @@ const videoPath = '/video'
 const cachePrefix = 'app-'
 /** More than one version, because a window that stays open for long still requests the files of its own. */
 const maxVersions = 3
-/** A cache has this entry once it contains all files of its version. The newest version has the highest number in it. */
+/**
+ * A cache has this entry once it contains all files of its version. The newest version has the highest number in it.
+ */
 const completeMarkPath = '/complete'
 const hashesPath = '/signs'
 const parallelDownloads = 4
@@ -54,8 +56,8 @@ self.addEventListener('fetch', event => {
 })
 
 /**
- * Caches the files of a version, and marks it as complete when all of them have arrived. Until then the previous version is
- * opened. Only changed files are downloaded.
+ * Caches the files of a version, and marks it as complete when all of them have arrived. Until then the previous
+ * version is opened. Only changed files are downloaded.
  */
 async function cacheFiles({ name, files }) {
   const cache = await caches.open(cachePrefix + name)
@@ -185,8 +187,8 @@ async function showPush({ data }) {
 }
 
 /**
- * Several open windows may request the same notification: with the same tag, one replaces the other. Shows nothing if the
- * user hasn't allowed notifications.
+ * Several open windows may request the same notification: with the same tag, one replaces the other. Shows nothing if
+ * the user hasn't allowed notifications.
  */
 async function showNotification({ title, body = '', link }) {
   const tag = link ?? `${title} ${body}`
@@ -197,8 +199,8 @@ async function showNotification({ title, body = '', link }) {
 let pendingLink
 
 /**
- * Sends the link to the open window that was used last. If there is none, opens the app without the link in its URL: a URL
- * that any website can open must not trigger anything.
+ * Sends the link to the open window that was used last. If there is none, opens the app without the link in its URL: a
+ * URL that any website can open must not trigger anything.
  */
 async function openLink(link) {
   const [page] = await openPages()

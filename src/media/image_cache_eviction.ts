@@ -14,8 +14,8 @@ const clearWithinMs = 3000
 const databaseFolder = '.picture-ledger'
 
 /**
- * Returns the browser's private file system, which contains the database. Undefined in private windows of Safari, and in
- * web views before version 109.
+ * Returns the browser's private file system, which contains the database. Undefined in private windows of Safari, and
+ * in web views before version 109.
  */
 const openPrivateFileSystem = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory?.().catch(() => undefined)
@@ -29,7 +29,8 @@ interface ImageCacheEvictor {
 
 /**
  * Records when each cached image was last used, and deletes those that haven't been used for long. Never delays loading
- * an image. Some old browsers can't open the database with the records. There, deletes the images that were cached first.
+ * an image. Some old browsers can't open the database with the records. There, deletes the images that were cached
+ * first.
  */
 export class ImageCacheEvictionPolicy {
   readonly #unsavedUses = new Map<string, number>()

@@ -6,8 +6,8 @@ import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { maxCachedPictures, pictureCacheName } from './picture_cache_limits'
 
 /**
- * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage is
- * full, older images give way, so that the app can still store more important data.
+ * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage
+ * is full, older images give way, so that the app can still store more important data.
  */
 export class PictureCache {
   static readonly provided = provideWhileAppIsOpen(get => {

@@ -70,8 +70,8 @@ export class ClearCacheUseCase {
   }
 
   /**
-   * Deletes data from `localStorage` again if it's back, because the phone ended the app before the deletion had reached
-   * the disk. Call this at the start, before anything is shown. Resolves to whether there was such data.
+   * Deletes data from `localStorage` again if it's back, because the phone ended the app before the deletion had
+   * reached the disk. Call this at the start, before anything is shown. Resolves to whether there was such data.
    */
   async repeatLostDeletions(): Promise<boolean> {
     if (!(await this.marks.isLocalStorageOutdated())) return false

@@ -39,8 +39,8 @@ export class DurableStore {
 
   /**
    * Updates a record in one transaction, so that simultaneous changes by two windows don't undo each other. Resolves to
-   * the new value when it's on the disk. Rejects if it can't be stored, for example because the phone's storage is full.
-   * If the new value is undefined, the record is deleted, which also works if the storage is full.
+   * the new value when it's on the disk. Rejects if it can't be stored, for example because the phone's storage is
+   * full. If the new value is undefined, the record is deleted, which also works if the storage is full.
    */
   async change<T>(record: DurableRecord<T>, update: (current: T) => T): Promise<T> {
     const db = await this.#connect()

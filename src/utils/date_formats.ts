@@ -23,7 +23,9 @@ export function formatDate(date: CalendarDay): string {
   return inRegionOrder(date, padToTwoDigits(date.month), '/')
 }
 
-/** Date in the phone's time zone: "05/31/2024" or "May-31-2024" in the US region, else "31/05/2024" or "31-May-2024". */
+/**
+ * Date in the phone's time zone: "05/31/2024" or "May-31-2024" in the US region, else "31/05/2024" or "31-May-2024".
+ */
 export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
   const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
   return inRegionOrder(date, month === 'number' ? padToTwoDigits(date.month) : getShortMonthName(date), separator)

@@ -82,8 +82,8 @@ export function getNextCameraPrice(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
   const following = tiers[tiers.findIndex(({ price }) => price === entry.price) + 1] ?? tiers.at(-1)
   if (!following) return undefined
-  // The catalog contains the price for one more camera. If this camera isn't on the plan yet, that is its own price, and
-  // the next camera gets the next tier.
+  // The catalog contains the price for one more camera. If this camera isn't on the plan yet, that is its own price,
+  // and the next camera gets the next tier.
   const next = currentPrice === undefined ? following.price : entry.price
   return isSameMoney(next, monthlyPrice(card)) ? undefined : calculatePriceWithVat(next, 1, entry)
 }

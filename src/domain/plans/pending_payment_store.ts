@@ -58,8 +58,8 @@ export class PendingPaymentStore {
   ) {}
 
   /**
-   * Never rejects: if the database doesn't open, payments may be missing. That doesn't lead to a second payment, because
-   * `change` rejects then.
+   * Never rejects: if the database doesn't open, payments may be missing. That doesn't lead to a second payment,
+   * because `change` rejects then.
    */
   async read<T extends PendingPayment>(kind: PaymentKind<T>): Promise<readonly T[]> {
     try {
@@ -74,8 +74,8 @@ export class PendingPaymentStore {
   }
 
   /**
-   * Changes the user's payments. Resolves to the new ones when they are on the disk. Rejects if they can't be stored, or
-   * with the error that `update` throws. Simultaneous changes by two windows don't undo each other.
+   * Changes the user's payments. Resolves to the new ones when they are on the disk. Rejects if they can't be stored,
+   * or with the error that `update` throws. Simultaneous changes by two windows don't undo each other.
    */
   async change<T extends PendingPayment>(
     kind: PaymentKind<T>,

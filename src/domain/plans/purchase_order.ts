@@ -3,7 +3,9 @@ import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/ca
 import { definePreferenceKeptAfterSignOut } from '../../storage/preference_store'
 import { definePaymentKind } from './pending_payment_store'
 
-/** A single video that exceeds the plan. Its price may be 0: if the plan has videos left, the server uses one of them. */
+/**
+ * A single video that exceeds the plan. Its price may be 0: if the plan has videos left, the server uses one of them.
+ */
 const SingleVideo = z.object({
   /** The gallery item whose full video is ordered. Undefined if the camera records a new video. */
   item: z.optional(z.object({ imageGuid: z.string(), deviceId: z.number(), oldApi: z.boolean() })),

@@ -25,8 +25,8 @@ export function createSingleVideoCheck(
       return status === undefined || status === 'disabled' ? 'untraceable' : 'paid'
     }
   }
-  // Once the camera has sent the video, its state is the same as before the order. So the state only proves that nothing
-  // was ordered if the app has checked it regularly since then.
+  // Once the camera has sent the video, its state is the same as before the order. So the state only proves that
+  // nothing was ordered if the app has checked it regularly since then.
   let isGapless = isNew
   let checkedAt = Date.now()
   return async isPending => {
@@ -35,8 +35,8 @@ export function createSingleVideoCheck(
     isGapless &&= getMillisecondsSince(checkedAt) < maxCheckGapMs
     checkedAt = Date.now()
     if (isPhotoOrVideoRequestPending(state)) return 'paid'
-    // The state before the order comes from the cache. If that was outdated, an earlier request has ended, not this one.
-    // So this is no reason to stop waiting for the bank.
+    // The state before the order comes from the cache. If that was outdated, an earlier request has ended, not this
+    // one. So this is no reason to stop waiting for the bank.
     const hasEnded = state !== formerState && (state === 'photoUploaded' || isTimeout(state))
     if (hasEnded && !isPending) return 'paid'
     return isGapless ? 'notPaid' : 'untraceable'

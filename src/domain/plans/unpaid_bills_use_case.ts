@@ -40,7 +40,9 @@ const PendingDebtPayment = z.object({
 })
 type PendingDebtPayment = z.infer<typeof PendingDebtPayment>
 
-/** There is at most one, since all bills are paid together. Earlier versions of the app stored null if there was none. */
+/**
+ * There is at most one, since all bills are paid together. Earlier versions of the app stored null if there was none.
+ */
 const debtPayments = definePaymentKind(
   'debt_payments',
   PendingDebtPayment,
@@ -55,8 +57,8 @@ const debtPayments = definePaymentKind(
 )
 
 /**
- * `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. `notStored`: nothing was
- * sent, because the payment can't be stored on the phone.
+ * `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. `notStored`: nothing
+ * was sent, because the payment can't be stored on the phone.
  */
 export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid' | 'notStored'
 
@@ -103,8 +105,8 @@ export class UnpaidBillsUseCase {
   }
 
   /**
-   * Resolves to the result of a payment that was sent before the app was closed, or by another window. Undefined if there
-   * is none. Rejects only with a `cancelled` failure, if the user signs out.
+   * Resolves to the result of a payment that was sent before the app was closed, or by another window. Undefined if
+   * there is none. Rejects only with a `cancelled` failure, if the user signs out.
    */
   async finishPendingPayment(): Promise<DebtPaymentResult | undefined> {
     const [pending] = await this.store.read(debtPayments)

@@ -51,8 +51,8 @@ export default function BillingInfoPage() {
     const isStillHere = feedback.rememberPlace()
     await debts.load('after')
     const debt = debts.state.value.data
-    // Only show the dialog if there is a debt that isn't being paid, and the user is still on this page. Users who have left the page can
-    // pay in the billing history.
+    // Only show the dialog if there is a debt that isn't being paid, and the user is still on this page. Users who have
+    // left the page can pay in the billing history.
     if (!debt?.isOwed || debts.isPaying.value || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
     if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay()

@@ -129,8 +129,8 @@ const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
 
 /**
- * Whether the high-quality version was ordered and the bank hasn't confirmed the payment yet. The server still reports it
- * as not requested then. Reloads the item when the payment is completed.
+ * Whether the high-quality version was ordered and the bank hasn't confirmed the payment yet. The server still reports
+ * it as not requested then. Reloads the item when the payment is completed.
  */
 function useIsBeingPaid(item: GalleryItemModel): boolean {
   const { imageGuid } = item

@@ -2,8 +2,8 @@ import * as z from 'zod/mini'
 import { createOptionalSchema, createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 
 /**
- * A payment card. The app never gets the full number. Only the ID is required, so that the user can pay with a card whose
- * details are incomplete.
+ * A payment card. The app never gets the full number. Only the ID is required, so that the user can pay with a card
+ * whose details are incomplete.
  */
 export const CardModel = z.object({
   cardId: z.string(),

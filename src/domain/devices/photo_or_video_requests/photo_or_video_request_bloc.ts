@@ -114,8 +114,8 @@ export class PhotoOrVideoRequestBloc {
     this.#setRequestState(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
-      // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages: the
-      // user must know, for example, that the camera may have received the request.
+      // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages:
+      // the user must know, for example, that the camera may have received the request.
       this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {

@@ -51,8 +51,8 @@ export function groupCamerasForNotificationSettings(
 }
 
 /**
- * Turns notifications on or off for cameras. The switches change immediately, and back if the request fails. Afterwards,
- * all devices are reloaded.
+ * Turns notifications on or off for cameras. The switches change immediately, and back if the request fails.
+ * Afterwards, all devices are reloaded.
  */
 export class NotificationSettingsBloc {
   static readonly provided = provideWhileSignedIn(

@@ -109,8 +109,8 @@ export function useCameraListReordering(options: CameraSortingOptions): CameraSo
     },
   })
 
-  // Scroll so that a moved group stays where it was dropped, although all groups expand again. A device that was dropped
-  // at the edge of the list may have landed behind it: scroll it into view.
+  // Scroll so that a moved group stays where it was dropped, although all groups expand again. A device that was
+  // dropped at the edge of the list may have landed behind it: scroll it into view.
   useLayoutEffect(() => {
     if (dragged || !dropped.current || !scroller.current) return
     const { key, y } = dropped.current

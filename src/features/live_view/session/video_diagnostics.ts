@@ -8,7 +8,9 @@ const videoFields = [...frameFields, 'bytesReceived', 'freezeCount']
 const transportFields = ['bytesReceived', 'bytesSent', 'iceState', 'dtlsState']
 const pairFields = ['state', 'bytesReceived', 'bytesSent', 'currentRoundTripTime']
 
-/** Describes a report of the WebRTC statistics. Returns undefined if the report says nothing about a missing picture. */
+/**
+ * Describes a report of the WebRTC statistics. Returns undefined if the report says nothing about a missing picture.
+ */
 function describeReport(report: Report): string | undefined {
   const { type, kind, decoderImplementation = null, state, nominated = null } = report
   switch (type) {

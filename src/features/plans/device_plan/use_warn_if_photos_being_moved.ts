@@ -8,8 +8,8 @@ import { plansTexts as texts } from '../plans_texts'
 
 /**
  * Returns a function that shows a notice if photos are being moved to or from the device, since some actions have to
- * wait until all photos are moved. The function resolves to whether the notice was shown. Pass `hasPhotosBeingMovedAway`
- * for actions that only have to wait for photos that leave the device.
+ * wait until all photos are moved. The function resolves to whether the notice was shown. Pass
+ * `hasPhotosBeingMovedAway` for actions that only have to wait for photos that leave the device.
  */
 export function useWarnIfPhotosBeingMoved(
   { id }: AppCameraModel,

@@ -257,8 +257,8 @@ export class SubscriptionReceiptBloc {
 }
 
 /**
- * Returns the part of the order that shows whether an earlier purchase blocks this one. Undefined for the full version of
- * a video: its request button is hidden while it's being paid.
+ * Returns the part of the order that shows whether an earlier purchase blocks this one. Undefined for the full version
+ * of a video: its request button is hidden while it's being paid.
  */
 function getOrderToCompare(args: ReceiptArgumentsModel): PurchaseOrder | undefined {
   if (args.kind === 'plan') return { devices: args.cameras.map(({ id }) => id) }

@@ -6,8 +6,8 @@ import { showDebtPaymentResult } from '../../../widgets/payment/show_debt_paymen
 import { unpaidBillRoute } from '../plans_routes'
 
 /**
- * When the app starts, opens the billing page if an unpaid bill has stopped all devices. If the bill was being paid when
- * the app was closed, also reports the result of that payment.
+ * When the app starts, opens the billing page if an unpaid bill has stopped all devices. If the bill was being paid
+ * when the app was closed, also reports the result of that payment.
  */
 export const startupPrompt: StartupPrompt = {
   place: 'owed',
