@@ -216,9 +216,20 @@ export async function signIn(page: Page, account: { readonly email: string }): P
   await signInHere(page, account)
 }
 
+/** Like `signIn`, but without "Remember me". */
+export async function signInAsGuest(page: Page, account: { readonly email: string }): Promise<void> {
+  await openApp(page)
+  await signInHere(page, account, { isGuest: true })
+}
+
 /** Signs in from the launch page, which must be open. */
-export async function signInHere(page: Page, { email }: { readonly email: string }): Promise<void> {
+export async function signInHere(
+  page: Page,
+  { email }: { readonly email: string },
+  { isGuest = false } = {},
+): Promise<void> {
   await page.getByTestId('login-button').click()
+  if (isGuest) await page.getByRole('checkbox', { name: 'Remember me' }).click()
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByTestId('loginPageForm-login-button').click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, expect, openApp, password, signIn, signOut } from './app'
+import { accounts, expect, openApp, signIn, signInAsGuest, signOut } from './app'
 import { findUserData, waitUntilStored } from './browser_storage'
 import { test } from './killable_browser'
 
@@ -11,12 +11,7 @@ async function waitForUserData(page: Page): Promise<void> {
 
 test('leaves no data of a guest on the phone if the app is killed', async ({ browserOnDisk }) => {
   const page = await browserOnDisk.start()
-  await openApp(page)
-  await page.getByTestId('login-button').click()
-  await page.getByRole('checkbox', { name: 'Remember me' }).click()
-  await page.getByLabel('Email').fill(accounts.cabin.email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByTestId('loginPageForm-login-button').click()
+  await signInAsGuest(page, accounts.cabin)
   await waitForUserData(page)
   await browserOnDisk.kill()
 

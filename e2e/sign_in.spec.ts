@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
+import { accounts, cloud, expect, openApp, password, signIn, signInAsGuest, signOut, test } from './app'
 import { findUserData, waitUntilStored } from './browser_storage'
 
 test('stays signed in after a restart, and removes all user data on sign-out', async ({ page }) => {
@@ -55,12 +55,7 @@ const endings = {
     return () => cloud.revoke()
   },
   'the session of a guest': async (page: Page) => {
-    await openApp(page)
-    await page.getByTestId('login-button').click()
-    await page.getByRole('checkbox', { name: 'Remember me' }).click()
-    await page.getByLabel('Email').fill(accounts.cabin.email)
-    await page.getByLabel('Password', { exact: true }).fill(password)
-    await page.getByTestId('loginPageForm-login-button').click()
+    await signInAsGuest(page, accounts.cabin)
     return async () => {}
   },
 } as const

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
-import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { buildPlanCardModel } from '../../models/plans/plan_card'
+import { createPlan, createPlanPrice, createSubscription } from '../../testing/test_plans'
 import {
   cameraTierFor,
   getCameraCountForDiscount,
@@ -9,29 +8,14 @@ import {
   getNextCameraPrice,
 } from './additional_camera_price'
 
-const price = (duration: number, amount: number, more = {}) => ({
-  duration,
-  price: amount,
-  deviceSubscriptionType: ['SCOUT'],
-  ...more,
-})
-const basic = (id: number, prices: object[], more = {}) =>
-  BasicCameraPlanModel.parse({ id, name: `${id}`, displayName: `${id}`, prices, ...more })
-const subscribedTo = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
-  CameraPlanModel.parse({
-    basicPlan: plan,
-    finalPrice: 8,
-    cameraPlan: { basicSubscriptionId: plan.id, duration, ...more },
-  })
-
 it('counts devices on both IDs of the same plan for its price tier', () => {
-  const tiered = basic(1, [price(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
-  const other = basic(11, [price(12, 8)])
+  const tiered = createPlan(1, [createPlanPrice(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
+  const other = createPlan(11, [createPlanPrice(12, 8)])
   const all = [
-    subscribedTo(other, 12, { subscriptionUnixDatetime: 1 }),
-    subscribedTo(other, 12, { subscriptionUnixDatetime: 2 }),
+    createSubscription(other, 12, { subscriptionUnixDatetime: 1 }),
+    createSubscription(other, 12, { subscriptionUnixDatetime: 2 }),
   ]
-  const own = subscribedTo(tiered, 12, { subscriptionUnixDatetime: 3 })
+  const own = createSubscription(tiered, 12, { subscriptionUnixDatetime: 3 })
   expect(cameraTierFor(tiered, 12, 'SCOUT', [...all, own], own)).toBe(3)
   expect(cameraTierFor(other, 12, 'SCOUT', all)).toBeUndefined()
 })
@@ -49,7 +33,7 @@ it.each([
   const tiers = [11, 20, 15, 15].map((each, at) => ({ cameraTier: [4, 1, 2, 3][at], price: each }))
   for (const months of [1, 12]) {
     const ownPrice = 'currentPrice' in options ? { currentPrice: options.currentPrice * months } : {}
-    const plan = basic(1, [price(months, amount, { tiers })])
+    const plan = createPlan(1, [createPlanPrice(months, amount, { tiers })])
     const card = buildPlanCardModel(plan, 'SCOUT', months, { ...options, ...ownPrice })
     if (!card) throw new Error('The plan has no card')
     const ranges = getMultiDevicePriceTiers(card)
@@ -71,6 +55,8 @@ it.each([
 ])('finds the price of the next camera after %s', (_, months, catalogPrice, paidPrice, next) => {
   const tiers = [20, 15, 11].map((each, at) => ({ cameraTier: at + 1, price: each }))
   const currentPrice = paidPrice === undefined ? undefined : paidPrice * months
-  const card = buildPlanCardModel(basic(1, [price(months, catalogPrice, { tiers })]), 'SCOUT', months, { currentPrice })
+  const card = buildPlanCardModel(createPlan(1, [createPlanPrice(months, catalogPrice, { tiers })]), 'SCOUT', months, {
+    currentPrice,
+  })
   expect(card && getNextCameraPrice(card)).toBe(next)
 })
