@@ -27,7 +27,7 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { MeasurementUnit } from '../../models/display_options'
-import { getDistanceInMeters, isSameAs } from '../../models/location_coordinates'
+import { getDistanceInMeters, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import {
   type CameraMapBloc,
   type CompassState,
@@ -89,6 +89,10 @@ export class MapAndPageStateSynchronizer {
       property(state, 'compass').pipe(startWith('none' as const), pairwise()),
       ([previousCompass, compass]) => this.#applyCompassState(previousCompass, compass),
     )
+    // When the user rotates the phone, the ruler still has to begin at their location.
+    this.#subscribe(fromEvent(window, 'resize'), () => {
+      if (state.value.compass === 'compass') this.#moveToCompassPosition(map.view.destination.center)
+    })
     this.#subscribe(location.location, position => {
       map.getFeature(LocationFactory)?.setLocation(position)
       // Centers the map on the user. Needed on phones without a compass, where `compassFollow` never moves the map.
@@ -199,12 +203,17 @@ export class MapAndPageStateSynchronizer {
     view.setGestures({ rotate: !isTurning, scroll: !isTurning, tilt: !isTurning })
     if (isTurning) {
       const currentPosition = point ?? view.cameraState.value.center
-      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - compassModeHeightPx) })
+      this.#moveToCompassPosition(currentPosition)
       compassFollow.start({ currentPosition, getCurrentPosition: async () => this.location.location.value })
     } else {
       compassFollow.stop()
       view.moveCamera({ topPadding: 0, bearing: 0 })
     }
+  }
+
+  #moveToCompassPosition(point: LocationCoordinates): void {
+    const { view } = this.map
+    view.moveCamera({ point, topPadding: Math.max(0, view.size.height - compassModeHeightPx) })
   }
 
   dispose(): void {
