@@ -49,3 +49,28 @@ it('sends only the cameras that change, and shows no change that the server has 
   await expect(bloc.setDevices(['a'], false)).rejects.toThrow('on purpose')
   expect(list.find('a')?.isDeviceNotificationEnabled).toBe(true)
 })
+
+it('shows a change until it is sent, even if the devices are reloaded meanwhile', async () => {
+  const list = new OptimisticList<AppCameraModel>(({ id }) => id)
+  list.setCached(cameras)
+  const reload = () => {
+    const previous = new Map(cameras.map(each => [each.id, each]))
+    list.startRequest().replaceAll([...previous.keys()], key => previous.get(key) ?? camera(key, false))
+  }
+  const responses: (() => void)[] = []
+  const send = () => new Promise<never>(resolve => responses.push(resolve as () => void))
+  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { refresh: async () => {} })
+  const areOn = () => bloc.applyPendingChanges(list.records.value ?? []).map(each => each.isDeviceNotificationEnabled)
+  const first = bloc.setDevices(['a'], false)
+  const second = bloc.setDevices(['b'], true)
+  reload()
+  expect(areOn()).toEqual([false, true, true, false])
+  await vi.waitFor(() => expect(responses).toHaveLength(1))
+  responses[0]?.()
+  await first
+  expect(areOn()).toEqual([false, true, true, false])
+  await vi.waitFor(() => expect(responses).toHaveLength(2))
+  responses[1]?.()
+  await second
+  expect(areOn()).toEqual([false, true, true, false])
+})

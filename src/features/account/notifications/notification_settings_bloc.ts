@@ -1,9 +1,11 @@
+import { BehaviorSubject } from 'rxjs'
 import { setDevicesNotificationSettings } from '../../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { provideWhileSignedIn } from '../../../kernel/scope'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -50,15 +52,17 @@ export function groupCamerasForNotificationSettings(
   ]
 }
 
-/**
- * Turns notifications on or off for cameras. The switches change immediately, and back if the request fails.
- * Afterwards, all devices are reloaded.
- */
+interface NotificationChange {
+  readonly isEnabled: boolean
+}
+
+/** Turns notifications on or off for cameras. Afterwards, all devices are reloaded. */
 export class NotificationSettingsBloc {
   static readonly provided = provideWhileSignedIn(
     get => new NotificationSettingsBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc)),
   )
 
+  readonly #pendingChanges = new BehaviorSubject<ReadonlyMap<string, NotificationChange>>(new Map())
   /** The latest change. The next one waits for it, so that they reach the server in the right order. */
   #lastChange: Promise<void> = Promise.resolve()
 
@@ -68,26 +72,43 @@ export class NotificationSettingsBloc {
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
   ) {}
 
+  /**
+   * The changes that are being sent, by device ID. They aren't in the list of cameras yet, since reloading that list
+   * would undo them for a moment.
+   */
+  get pendingChanges(): ObservableValue<ReadonlyMap<string, NotificationChange>> {
+    return this.#pendingChanges
+  }
+
+  applyPendingChanges(cameras: readonly AppCameraModel[]): readonly AppCameraModel[] {
+    return cameras.map(camera => {
+      const change = this.#pendingChanges.value.get(camera.id)
+      return change ? { ...camera, isDeviceNotificationEnabled: change.isEnabled } : camera
+    })
+  }
+
   /** Turns notifications on or off for these devices. The request only contains devices whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = getTrailCameras(this.local.cameras.records.value ?? [])
+    const all = this.applyPendingChanges(getTrailCameras(this.local.cameras.records.value ?? []))
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
-    const changedIds = changed.map(({ id }) => id)
-    const show = (isDeviceNotificationEnabled: boolean) =>
-      this.local.cameras.changeAll(changedIds, () => ({ isDeviceNotificationEnabled }))
+    if (changed.length === 0) return void this.cameras.refresh('after')
+    const change: NotificationChange = { isEnabled }
+    this.#pendingChanges.next(
+      new Map([...this.#pendingChanges.value, ...changed.map(({ id }) => [id, change] as const)]),
+    )
     try {
-      if (changed.length === 0) return
-      show(isEnabled)
       const settings = changed.map(({ cloudId }) => ({ deviceId: cloudId, isEnabled }))
       this.#lastChange = this.#lastChange
         .catch(() => {})
         .then(() => this.cloud.send(setDevicesNotificationSettings(settings)))
       await this.#lastChange
+      for (const { id } of changed) this.local.cameras.change(id, () => ({ isDeviceNotificationEnabled: isEnabled }))
     } catch (error) {
-      show(!isEnabled)
       AppLogger.d(`Failed to switch notifications ${error}`)
       throw error
     } finally {
+      // The user may have changed some of these devices again in the meantime.
+      this.#pendingChanges.next(new Map([...this.#pendingChanges.value].filter(([, each]) => each !== change)))
       void this.cameras.refresh('after')
     }
   }

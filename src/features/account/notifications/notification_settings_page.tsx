@@ -152,10 +152,15 @@ function Content() {
   )
 }
 
-/** Returns data about the user's devices. While the devices are reloaded, returns the previous data. */
+/**
+ * Returns data about the user's devices, including changes that are being sent. While the devices are reloaded, returns
+ * the previous data.
+ */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
   const container = useObservableValue(useDependency(CamerasBloc).container)
-  if (container.data) return createLoadedState(read(container.data.cameras))
+  const bloc = useDependency(NotificationSettingsBloc)
+  useObservableValue(bloc.pendingChanges)
+  if (container.data) return createLoadedState(read(bloc.applyPendingChanges(container.data.cameras)))
   return container.status === 'failed' ? createLoadFailedState(container.error) : createLoadingState()
 }
 
@@ -215,7 +220,7 @@ function Groups() {
   const getGroups = () =>
     groupCamerasForNotificationSettings(
       local.groups.records.value ?? [],
-      local.cameras.records.value ?? [],
+      bloc.applyPendingChanges(local.cameras.records.value ?? []),
       texts.ungrouped,
     )
   const groupsOfDevices = useDeviceData(all =>
