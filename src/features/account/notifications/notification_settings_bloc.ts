@@ -102,7 +102,8 @@ export class NotificationSettingsBloc {
         .catch(() => {})
         .then(() => this.cloud.send(setDevicesNotificationSettings(settings)))
       await this.#lastChange
-      for (const { id } of changed) this.local.cameras.change(id, () => ({ isDeviceNotificationEnabled: isEnabled }))
+      const changedIds = changed.map(({ id }) => id)
+      this.local.cameras.changeAll(changedIds, () => ({ isDeviceNotificationEnabled: isEnabled }))
     } catch (error) {
       AppLogger.d(`Failed to switch notifications ${error}`)
       throw error
