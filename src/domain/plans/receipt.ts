@@ -39,6 +39,8 @@ export interface ReceiptData {
   readonly promoCode?: string | undefined
   /** Price of each device in a bundle. */
   readonly devicePaymentDetails?: readonly DevicePaymentDetailsModel[] | undefined
+  /** Devices that keep their live view in a bundle. Each costs `monthlyPrice`, which no other amount includes. */
+  readonly liveViewInBundle?: { readonly devices: readonly string[]; readonly monthlyPrice: number } | undefined
   /** When live view is charged next, and its monthly price. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined

@@ -160,6 +160,7 @@ export const plansTexts = defineTexts({
   },
   ordered: (what: string) => `${what} was ordered.`,
   paidLater: (what: string) => `${what} is paid.`,
+  active: (what: string) => `${what} is active.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
   untraceable: {
     title: 'Your payment is unclear',
@@ -257,6 +258,8 @@ export const plansTexts = defineTexts({
     removal: 'Other devices on this plan may cost more.',
   },
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
+  liveViewInBundle: (devices: readonly string[], price: string) =>
+    `Live view stays on for ${devices.join(', ')}. It costs ${price} a month${devices.length > 1 ? ' for each device' : ''}.`,
 
   number: (count: number) => count.toLocaleString('en-US'),
   unlimited: 'Unlimited',

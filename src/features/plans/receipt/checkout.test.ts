@@ -39,3 +39,22 @@ it('rejects instead of charging the full price if the promo code couldn’t be l
   await expect(codesWhen({ promotions: lost })).rejects.toBe(lost)
   await expect(codesWhen({ validation: lost })).rejects.toBe(lost)
 })
+
+it('names the devices that keep their live view in a bundle, since its price doesn’t include that', async () => {
+  const feature = { featureId: 2, name: 'LiveView', price: 5 }
+  const devicePlan = (id: string, features: readonly number[]) => ({
+    basicPlan: { features: [feature] },
+    featureExtensionSubscription: features,
+    cameraPlan: { physicalDeviceIdentifier: id },
+  })
+  const prices = {
+    getBundlePrice: async () => ({ immediatelyPaymentAmount: 21, details: [] }),
+    getCameraPlans: async () => [devicePlan('a', [2]), devicePlan('b', [])],
+  }
+  const get = (() => prices) as unknown as DependencyGetter
+  const plan = { id: 4, duration: 'monthly', plan: { bundleInfo: {} }, liveView: feature } as unknown as PlanCardModel
+  const cameras = ['a', 'b', 'c'].map(id => ({ id }) as AppCameraModel)
+  const checkout = createCheckoutOperations(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
+  const choice = { card: undefined, planCode: undefined, liveViewCode: undefined, packageCount: 1 }
+  expect((await checkout.price(choice)).liveViewInBundle).toEqual({ devices: ['a'], monthlyPrice: 5 })
+})

@@ -186,8 +186,22 @@ function bundleCheckout(get: DependencyGetter, args: SubscriptionReceiptArgument
   return {
     codes: noCodes,
     price: async ({ card, planCode }) => {
-      const summary = await get(SubscriptionsUseCase).getBundlePrice(devices, card?.cardId, codeTexts(planCode))
-      return { ...createReceiptFromPaymentSummary(summary, planCode), currencyCode: plan.currencyCode }
+      const [summary, currentPlans] = await Promise.all([
+        get(SubscriptionsUseCase).getBundlePrice(devices, card?.cardId, codeTexts(planCode)),
+        get(SubscriptionsUseCase).getCameraPlans(devices),
+      ])
+      const withLiveView = currentPlans.filter(hasLiveViewFeature)
+      return {
+        ...createReceiptFromPaymentSummary(summary, planCode),
+        currencyCode: plan.currencyCode,
+        liveViewInBundle:
+          plan.liveView && withLiveView.length > 0
+            ? {
+                devices: withLiveView.flatMap(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier ?? []),
+                monthlyPrice: getPlanFeaturePrice(plan.liveView),
+              }
+            : undefined,
+      }
     },
     payment: async ({ planCode, laterCode }, { cardId }) => ({
       extras: { laterCode },

@@ -1,5 +1,6 @@
 import { isCurrentPlan, isPlanUpgrade } from '../../../domain/plans/offered_plans'
 import type { ReceiptData } from '../../../domain/plans/receipt'
+import { formatMoney } from '../../../utils/money'
 import type { LiveViewReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -11,6 +12,17 @@ export const getPlanPurchaseDisplayName = ({ plan, cameras }: SubscriptionReceip
 
 export const getLiveViewPurchaseDisplayName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
   texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
+
+/** Says which devices of a bundle keep their live view, and what it costs. Undefined if there are none. */
+export function getLiveViewInBundleText(
+  { cameras }: SubscriptionReceiptArgumentsModel,
+  { liveViewInBundle, currencyCode }: ReceiptData,
+): string | undefined {
+  if (!liveViewInBundle) return undefined
+  const { devices, monthlyPrice } = liveViewInBundle
+  const names = cameras.filter(({ id }) => devices.includes(id)).map(({ name }) => name)
+  return texts.liveViewInBundle(names, formatMoney(monthlyPrice, currencyCode))
+}
 
 /**
  * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately,

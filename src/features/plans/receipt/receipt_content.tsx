@@ -15,7 +15,7 @@ import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { getPlanDowngradeStartDate } from './purchase_names'
+import { getLiveViewInBundleText, getPlanDowngradeStartDate } from './purchase_names'
 import styles from './receipt.module.css'
 import { getReceiptLines } from './receipt_lines'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
@@ -200,7 +200,7 @@ interface NotesProps {
   readonly receipt: ReceiptData
 }
 
-/** Notes on the price: a discount for additional cameras, a later start, removed live view. */
+/** Notes on the price: a discount for additional cameras, a later start, live view that ends or continues. */
 export function PriceNotes({ args, receipt }: NotesProps) {
   const startsOn = getPlanDowngradeStartDate(args, receipt)
   const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getCameraCountForDiscount(args.plan)
@@ -208,6 +208,7 @@ export function PriceNotes({ args, receipt }: NotesProps) {
     position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDate(startsOn)),
     args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
+    getLiveViewInBundleText(args, receipt),
   ].filter(note => note !== undefined && note !== false)
   return notes.map(note => (
     <p key={note} className={`${styles.note} ${text.bodyMedium}`}>

@@ -18,7 +18,7 @@ import {
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PlanChangeSuccessView } from './plan_change_success_view'
-import { getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
+import { getLiveViewInBundleText, getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
 
 /**
  * Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera.
@@ -71,7 +71,7 @@ export default function SubscriptionResultPage({
     <PlanChangeSuccessView
       title={texts.resultTitle}
       what={getPlanPurchaseDisplayName(receipt)}
-      about={[starts, paid, ...charges].flatMap(sentence => sentence ?? [])}
+      about={[starts, paid, ...charges, getLiveViewInBundleText(receipt, price)].flatMap(sentence => sentence ?? [])}
       action={canTransferSettings ? texts.actionNext : undefined}
       onDone={() => void finish(canTransferSettings ? 'setUp' : 'done')}
       testId="yourPlanWasUpdatedFinishButton"
