@@ -48,6 +48,8 @@ const PurchaseExtras = z.object({
   laterCode: z.optional(z.string()),
   /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
+  /** Whether nothing is charged now, for example because of a promo code. */
+  isFree: z.optional(z.boolean()),
 })
 export type OptionalPurchaseDetails = z.infer<typeof PurchaseExtras>
 

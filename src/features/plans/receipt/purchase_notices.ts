@@ -32,11 +32,15 @@ export class PurchaseNoticePresenter {
   }
 }
 
+/** The properties of a purchase that messages about it mention. */
+export type DescribedPurchase = Pick<PendingPurchase, 'name' | 'startsOn' | 'isFree'> &
+  Partial<Pick<PendingPurchase, 'order'>>
+
 /** Reports the outcome of a purchase to a user who has left its page. */
 export async function showPurchaseOutcome(
   get: DependencyGetter,
   outcome: FinalPurchaseResult['outcome'],
-  { name, startsOn, order }: Pick<PendingPurchase, 'name' | 'startsOn'> & Partial<Pick<PendingPurchase, 'order'>>,
+  { name, startsOn, isFree, order }: DescribedPurchase,
 ): Promise<void> {
   const feedback = get(Feedback)
   const day = parseBillingDate(startsOn)
@@ -46,7 +50,7 @@ export async function showPurchaseOutcome(
   }
   if (outcome === 'paid') {
     // A single video may have cost nothing.
-    const done = order?.video ? texts.ordered(name) : texts.paidLater(name)
+    const done = texts[order?.video ? 'ordered' : isFree ? 'active' : 'paidLater'](name)
     // After a package of videos, the app requests the video at once. Its progress would replace the message.
     feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, {
       type: 'successful',

@@ -8,7 +8,6 @@ import {
   getSubscriptionErrorCode,
   isRequestRefusedByServer,
 } from '../../../domain/plans/plan_errors'
-import type { PendingPurchase } from '../../../domain/plans/purchase_order'
 import type { FinalPurchaseResult } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
@@ -34,7 +33,7 @@ import {
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from './promo_code_dialog'
 import { getLiveViewPurchaseDisplayName, getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
-import { showPaidTwiceNotice, showPurchaseOutcome } from './purchase_notices'
+import { type DescribedPurchase, showPaidTwiceNotice, showPurchaseOutcome } from './purchase_notices'
 import type { PaymentAttemptResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 /** Guides the user through a payment: payment card, promo code, confirmation, and what follows the result. */
@@ -212,19 +211,17 @@ export class ReceiptPageActionHandler {
   }
 
   /** Description of the purchase for messages on other pages. */
-  get #purchase(): Pick<PendingPurchase, 'name' | 'startsOn'> {
+  get #purchase(): DescribedPurchase {
     const { args } = this
     const { packageCount, receipt } = this.bloc.state.value
-    if (args.kind === 'liveView') return { name: getLiveViewPurchaseDisplayName(args) }
+    const isFree = receipt.data?.total === 0
+    if (args.kind === 'liveView') return { name: getLiveViewPurchaseDisplayName(args), isFree }
     if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * videosPerPackage) }
     const startsOn = receipt.data && getPlanDowngradeStartDate(args, receipt.data)?.toString()
-    return { name: getPlanPurchaseDisplayName(args), startsOn }
+    return { name: getPlanPurchaseDisplayName(args), startsOn, isFree }
   }
 
-  async #handleResult(
-    result: PaymentAttemptResult,
-    purchase: Pick<PendingPurchase, 'name' | 'startsOn'>,
-  ): Promise<void> {
+  async #handleResult(result: PaymentAttemptResult, purchase: DescribedPurchase): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
       const outcome = outcomeOf(result)

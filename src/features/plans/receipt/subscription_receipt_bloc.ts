@@ -193,7 +193,7 @@ export class SubscriptionReceiptBloc {
       const { order, name, apiCall } = payment
       const { args } = this
       const startsOn = args.kind === 'plan' ? getPlanDowngradeStartDate(args, current)?.toString() : undefined
-      const extras = { ...payment.extras, startsOn }
+      const extras = { ...payment.extras, startsOn, isFree: current.total === 0 }
       const result = await this.#waitForResult(this.get(PurchaseProcessor).pay(order, name, apiCall, extras))
       return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
     } catch (error) {
