@@ -92,7 +92,8 @@ export default forUsers({
     const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
     const addedDevices = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
-    if (addedDevices.length > 0) await charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
+    if (addedDevices.length > 0)
+      await charge(call, body.paymentCardId, due, offerOf(body.basicSubscriptionId).displayName)
     for (const device of addedDevices) {
       const planChange = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)

@@ -10,13 +10,16 @@ import { devicesNamed } from './devices'
 export const packagePrice = 6
 
 /**
- * Returns the monthly price of a bundle for `count` devices, the first month's discount and the amount due, with VAT.
+ * Returns the monthly price of `count` devices that are added to the user's bundle, the first month's discount and the
+ * amount due, with VAT. The first devices start the bundle and pay its basic price.
  */
 export function bundleQuote(call: UserCall, count: number, promoCodes: readonly string[]) {
-  const { bundle, month } = offerOf(4)
+  const { id, bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')
   const market = marketFor(call, call.user)
-  const price = bundle.price + Math.max(0, count - bundle.size) * (month + market.markUp)
+  const hasBundle = devicesNamed(call).some(({ plan }) => plan?.basicId === id)
+  const additionalCount = hasBundle ? count : Math.max(0, count - bundle.size)
+  const price = (hasBundle ? 0 : bundle.price) + additionalCount * (month + market.markUp)
   const promo = Math.min(price, benefitOf(promoCodes, price))
   const [regular, discount] = [withVat(price, market), withVat(promo, market)]
   return { regular, discount, due: cents(regular - discount) }
