@@ -47,6 +47,30 @@ it.each<[PaymentAttemptResult, string | undefined]>([
 })
 
 it.each([
+  ['paid', ['closed']],
+  ['notPaid', ['reloaded']],
+])('leaves the page of a plan if another plan was bought for the device meanwhile: %s', async (outcome, expected) => {
+  const steps: string[] = []
+  const instances = new Map<unknown, unknown>([
+    [Feedback, { showMessage: () => {} }],
+    [Router, { finishFlow: () => steps.push('closed') }],
+    [PlanAnalytics, {}],
+  ])
+  const bloc = {
+    state: { value: { receipt: { status: 'ready' } } },
+    isEditable: true,
+    loadPendingPurchase: async () => ({ name: 'Unlimited + for Creek', order: { devices: ['608_1'], planId: 3 } }),
+    waitForOutcome: async () => ({ outcome }),
+    load: async () => void steps.push('reloaded'),
+  } as unknown as SubscriptionReceiptBloc
+  const plan = { id: 2, displayName: '1000 Photos' } as PlanCardModel
+  const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update' } as const
+  const get = (key => instances.get(key)) as DependencyGetter
+  await new ReceiptPageActionHandler(get, args, bloc).finishPendingPurchase()
+  expect(steps).toEqual(expected)
+})
+
+it.each([
   [undefined, ['asked subscribe', 'agreed subscribe']],
   ['card-1', []],
 ])('tracks only a first card as a step of the purchase, card: %s', async (cardId, expected) => {

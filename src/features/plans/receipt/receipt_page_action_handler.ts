@@ -74,9 +74,12 @@ export class ReceiptPageActionHandler {
     const { kind } = this.args
     // The ordered video is on its way. With the result `done`, the app would order another one.
     if (isPaid && kind === 'item') return this.leave()
-    const isSame = kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
-    // If the user has already paid for the same plan or package, close the page. Otherwise, reload the price.
-    if (isPaid && isSame) this.#close()
+    // Close the page if the user has already paid for the same thing. Also close the page of another plan: the user has
+    // chosen it in place of the device's previous plan, so its price and start date would be wrong.
+    const isSettled =
+      kind === 'plan' ||
+      (kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name)
+    if (isPaid && isSettled) this.#close()
     else void this.bloc.load()
   }
 
