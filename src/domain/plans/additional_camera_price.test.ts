@@ -25,7 +25,7 @@ it.each([
   ['a third camera', { price: 15, cameraTier: 3 }, '2nd to 3rd', 3],
   ['a sixth camera', { price: 11, cameraTier: 6 }, '4th and up', 6],
   ['the current plan, which has its own price', { price: 11, currentPrice: 15, cameraTier: 2 }, '2nd to 3rd', 2],
-  ['a price that contradicts the count', { price: 11, cameraTier: 1 }, '4th and up', 4],
+  ['a price that contradicts the count', { price: 15, cameraTier: 1 }, '2nd to 3rd', undefined],
   ['a price that isn’t in the list', { price: 9, cameraTier: 2 }, undefined, undefined],
   ['a free plan', { price: 0, cameraTier: 4 }, undefined, undefined],
 ])('marks the price that applies to %s', (_, { price: amount, ...options }, marked, place) => {
@@ -45,6 +45,16 @@ it.each([
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
     expect(getCameraCountForDiscount(card)).toBe(place)
   }
+})
+
+it('derives the position from the price if only one position has it', () => {
+  const tiers = [15, 12.5, 11].map((each, at) => ({ cameraTier: at + 1, price: each }))
+  const positions = [15, 12.5, 11].map(amount => {
+    const plan = createPlan(1, [createPlanPrice(1, amount, { tiers })])
+    const card = buildPlanCardModel(plan, 'SCOUT', 1, { cameraTier: 1 })
+    return card && getCameraCountForDiscount(card)
+  })
+  expect(positions).toEqual([undefined, 2, undefined])
 })
 
 it.each([

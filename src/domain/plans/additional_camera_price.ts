@@ -65,12 +65,15 @@ export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTie
 
 /**
  * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
- * device costs less than the first camera.
+ * device costs less than the first camera, or if its position is unknown and several positions have this price.
  */
 export function getCameraCountForDiscount(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const firstCameraPrice = sortedTiers(card)[0]?.price ?? price
-  return price < firstCameraPrice && !isSameMoney(price, firstCameraPrice) ? getTierPosition(card) : undefined
+  if (price >= firstCameraPrice || isSameMoney(price, firstCameraPrice)) return undefined
+  const position = getTierPosition(card)
+  const tier = getMultiDevicePriceTiers(card).find(({ applies }) => applies)
+  return position === card.cameraTier || tier?.first === tier?.last ? position : undefined
 }
 
 /**
