@@ -23,13 +23,13 @@ interface PlanRequest {
 }
 
 /**
- * Returns the feature that a request buys: live view for a device without it, or a renewal if the device has fewer
- * seconds of live view than requested.
+ * Returns the feature that a request buys: a renewal if the device has live view time, but less than requested, or live
+ * view for a device without it. Canceled live view leaves its time until the end of the month.
  */
 function featureToBuy(plan: Plan | undefined, requestedSeconds: number | undefined): PlanChange['feature'] {
   if (requestedSeconds === undefined) return undefined
-  if (!plan?.hasLiveView) return 'LiveView'
-  return requestedSeconds > plan.liveSeconds ? 'LiveViewRenewal' : undefined
+  if (plan && plan.liveSeconds > 0 && requestedSeconds > plan.liveSeconds) return 'LiveViewRenewal'
+  return plan?.hasLiveView ? undefined : 'LiveView'
 }
 
 function planOf(call: UserCall): Plan {

@@ -145,8 +145,12 @@ export function applyPlanChange(call: UserCall, planChange: PlanChange, { kind, 
   const { plan } = device
   if (plan && promoCodes.includes(freeLiveView)) giveLiveView(plan)
   if (!plan || !feature) return
-  if (feature === 'LiveViewRenewal') plan.liveSeconds += renewalSeconds
-  else giveLiveView(plan)
+  if (feature === 'LiveView') giveLiveView(plan)
+  else {
+    // More time also continues live view that was canceled: the price overview names its next charge.
+    plan.hasLiveView = true
+    plan.liveSeconds += renewalSeconds
+  }
 }
 
 export function giveLiveView(plan: Plan): void {
