@@ -394,6 +394,7 @@ export const plansTexts = defineTexts({
   plan: 'Plan',
   daysLeft: (days: number) => `${pluralizeWithCount(days, 'day', 'days')} left`,
   nextChargeLabel: 'Next charge',
+  nextChargeFor: { plan: 'Next charge for the plan', liveView: 'Next charge for live view' },
   imei: 'IMEI',
   unknownNumber: 'Unknown',
   iccid: (place: number | undefined) => (place === undefined ? 'ICCID' : `ICCID ${place}`),

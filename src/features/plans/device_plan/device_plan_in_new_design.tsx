@@ -2,6 +2,7 @@ import { Gift, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
 import {
   getBillingPeriodPrice,
+  getDateOfSeparateLiveViewCharge,
   getDevicePlanStatus,
   getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
@@ -138,15 +139,23 @@ interface DatesProps {
   readonly canChange: boolean
 }
 
-/** Dates of the next charge and of a pause, with a button to change the pause. */
+/** Dates of the next charges and of a pause, with a button to change the pause. */
 function Dates({ plan, actions, canChange }: DatesProps) {
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
+  const liveViewDay = kind === 'runs' ? getDateOfSeparateLiveViewCharge(plan) : undefined
+  const chargeLabel = liveViewDay ? texts.nextChargeFor.plan : texts.nextChargeLabel
   return (
     <dl className={styles.dates}>
+      {liveViewDay && (
+        <div>
+          <dt>{texts.nextChargeFor.liveView}</dt>
+          <dd>{formatBillingDate(liveViewDay)}</dd>
+        </div>
+      )}
       {day && (
         <div>
-          <dt>{kind === 'pauses' ? texts.pausesFrom : texts.nextChargeLabel}</dt>
+          <dt>{kind === 'pauses' ? texts.pausesFrom : chargeLabel}</dt>
           <dd>{formatBillingDate(day)}</dd>
         </div>
       )}
