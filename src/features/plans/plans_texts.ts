@@ -162,6 +162,7 @@ export const plansTexts = defineTexts({
   paidLater: (what: string) => `${what} is paid.`,
   active: (what: string) => `${what} is active.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
+  notActivated: (what: string) => `${what} wasn’t activated. Nothing was charged.`,
   untraceable: {
     title: 'Your payment is unclear',
     message: (what: string) => `${what} may have been paid for. Check your card’s statement before you pay again.`,

@@ -2,14 +2,15 @@ import { expect, it, vi } from 'vitest'
 import type { DependencyGetter } from '../../../kernel/scope'
 import { type DescribedPurchase, showPurchaseOutcome } from './purchase_notices'
 
-it.each<[Partial<DescribedPurchase>, string]>([
+it.each<[Partial<DescribedPurchase>, string, ('paid' | 'refused')?]>([
   [{}, 'Live view for Creek is paid.'],
   [{ isFree: true }, 'Live view for Creek is active.'],
   [{ isFree: true, startsOn: '2027-02-01' }, 'Live view for Creek starts on Feb-\u206001-\u20602027.'],
   [{ order: { devices: ['a'], video: {} } }, 'Live view for Creek was ordered.'],
-])('says that a purchase was paid only if money was charged: %o', async (purchase, message) => {
+  [{ isFree: true }, 'Live view for Creek wasn’t activated. Nothing was charged.', 'refused'],
+])('only mentions a payment if there was something to pay: %o', async (purchase, message, outcome = 'paid') => {
   const showMessage = vi.fn()
-  await showPurchaseOutcome((() => ({ showMessage })) as unknown as DependencyGetter, 'paid', {
+  await showPurchaseOutcome((() => ({ showMessage })) as unknown as DependencyGetter, outcome, {
     name: 'Live view for Creek',
     ...purchase,
   })

@@ -58,7 +58,9 @@ export async function showPurchaseOutcome(
     })
   } else if (outcome === 'otherPayment' || outcome === 'notStored') {
     feedback.showMessage(texts[outcome], { type: 'error', force: true })
-  } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
+  } else {
+    feedback.showMessage(texts[isFree ? 'notActivated' : 'notPaidLater'](name), { type: 'error', force: true })
+  }
 }
 
 export const showPaidTwiceNotice = (get: DependencyGetter): Promise<void> =>
