@@ -118,7 +118,10 @@ const timeSpan = (seconds: number) => new Date(seconds * 1000).toISOString().sli
 export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market: Market, cardInfo: unknown) {
   const offer = offerOf(plan.basicId)
   const now = Date.now()
-  const daysRemaining = Math.max(0, Math.ceil((plan.expiresAt - now) / dayMs))
+  const daysUntil = (at: number) => Math.max(0, Math.ceil((at - now) / dayMs))
+  const daysRemaining = daysUntil(plan.expiresAt)
+  // The limits of a yearly plan are reset each month, on the day of the month on which it ends.
+  const resetAt = Array.from({ length: 12 }, (_, index) => monthsLater(plan.expiresAt, index - 11)).find(at => at > now)
   const counter = (counterName: string, used: number, leftLimit: number | null) => ({ counterName, used, leftLimit })
   const { photos } = offer
   const isRenewing = plan.status === 'Active' || plan.status === 'DowngradingActive'
@@ -136,7 +139,7 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
       prolongationDuration: plan.next?.duration ?? null,
       planUpdateDiscount: 0,
       cardInfo: cardInfo ?? null,
-      daysTillLimitReset: plan.duration === 12 ? daysRemaining % 30 : daysRemaining,
+      daysTillLimitReset: plan.duration === 12 ? daysUntil(resetAt ?? plan.expiresAt) : daysRemaining,
       daysRemaining,
       resumeOnDate: plan.resumesAt ?? null,
       nextBillingDate: isRenewing ? plan.expiresAt : null,
