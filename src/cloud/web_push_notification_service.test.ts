@@ -66,6 +66,15 @@ it('keeps the phone’s channel after a restart, and creates another one for the
   expect([sent.at(-1), store.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
 })
 
+it('removes the previous user’s notifications from the phone', async () => {
+  const close = vi.fn()
+  const getRegistration = async () => ({ getNotifications: async () => [{ close }] })
+  vi.stubGlobal('navigator', { serviceWorker: { getRegistration } })
+  await start().reset()
+  vi.stubGlobal('navigator', {})
+  expect(close).toHaveBeenCalledOnce()
+})
+
 it('shows the cached inbox offline, and sends no requests while nobody is signed in', async () => {
   const push = start()
   await push.refreshInbox()

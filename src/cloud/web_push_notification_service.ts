@@ -115,7 +115,7 @@ export class WebPushNotificationService extends PushNotificationService {
       void this.#trySend(removePushNotificationRegistration(channel))
       void this.#unsubscribe()
     }
-    await this.store.write(channelKey, undefined)
+    await Promise.all([this.store.write(channelKey, undefined), this.#closeNotifications()])
   }
 
   get inbox(): ObservableValue<readonly InboxMessageFromPushService[] | undefined> {
@@ -232,6 +232,12 @@ export class WebPushNotificationService extends PushNotificationService {
     } catch (error) {
       AppLogger.i(`No notifications while the app is closed: ${error}`)
     }
+  }
+
+  /** Removes the notifications that the phone still shows: they name the previous user's cameras. */
+  async #closeNotifications(): Promise<void> {
+    const worker = await navigator.serviceWorker?.getRegistration()
+    for (const notification of (await worker?.getNotifications?.()) ?? []) notification.close()
   }
 
   async #unsubscribe(): Promise<void> {
