@@ -88,6 +88,17 @@ test('signs out in all windows', async ({ page, context }) => {
   await other.getByTestId('login-button').waitFor()
 })
 
+test('deletes a guest’s data when their window is closed, although another one is open', async ({ page, context }) => {
+  await openApp(page)
+  const guestPage = await context.newPage()
+  await signInAsGuest(guestPage, accounts.cabin)
+  await expect(guestPage.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  await guestPage.close()
+  await expect.poll(() => findUserData(page).catch(() => ['reloading'])).toEqual([])
+  await page.getByTestId('login-button').click()
+  await expect(page.getByLabel('Email')).toHaveValue('')
+})
+
 test('explains each sign-in error, and keeps the input', async ({ page, context }) => {
   await openApp(page)
   await page.getByTestId('login-button').click()

@@ -193,7 +193,7 @@ export class AuthUseCase {
     // doesn't delete them.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
-      if (await otherWindows.hasGuest()) return
+      if (await otherWindows.hasGuest()) return otherWindows.reloadAfterGuest()
       await tokens.write({ email: undefined })
       choices.giveLastingTo(undefined)
     }

@@ -10,6 +10,7 @@ export class CrossWindowSessionSync {
   static readonly provided = provideWhileAppIsOpen(() => new CrossWindowSessionSync())
 
   readonly #channel = new BroadcastChannel('user')
+  readonly #guestWait = new AbortController()
 
   constructor() {
     this.#channel.addEventListener('message', () => location.reload())
@@ -26,10 +27,21 @@ export class CrossWindowSessionSync {
   /** Whether a window is still open in which a guest has signed in. */
   async hasGuest(): Promise<boolean> {
     const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
-    return held.some(({ name }) => name === guestLock)
+    return held.some(({ name, mode }) => name === guestLock && mode === 'shared')
+  }
+
+  /**
+   * Reloads this window when the last window with a signed-in guest is closed, so that it deletes the guest's data.
+   * Does nothing if a user signs in here first.
+   */
+  reloadAfterGuest(): void {
+    const { signal } = this.#guestWait
+    // An exclusive lock is only granted when no window holds a shared one any more.
+    void navigator.locks?.request(guestLock, { signal }, () => location.reload()).catch(() => {})
   }
 
   notifyUserChanged(): void {
+    this.#guestWait.abort()
     this.#channel.postMessage('user changed')
   }
 

@@ -96,7 +96,13 @@ let choices: PreferenceStore
 let specialMode: SpecialModeUseCase
 let push: InMemoryPushNotificationService
 let analytics: InMemoryProductAnalytics
-const otherWindows = { notifyUserChanged() {}, holdGuestLock() {}, hasGuest: async () => false, dispose() {} }
+const otherWindows = {
+  notifyUserChanged() {},
+  holdGuestLock() {},
+  hasGuest: async () => false,
+  reloadAfterGuest() {},
+  dispose() {},
+}
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
