@@ -6,6 +6,7 @@ import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import type { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
+import { KeyValueStore } from '../../storage/key_value_store'
 import { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { FilterBloc } from './filter_bloc'
@@ -23,6 +24,7 @@ let clearCache: ClearCacheUseCase
 let choices: PreferenceStore
 let options: BehaviorSubject<SelectableCamerasAndGroups>
 let tags: BehaviorSubject<Loadable<SystemAndUserTags>>
+let database: KeyValueStore
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
@@ -31,12 +33,20 @@ function start(): void {
   choices = new PreferenceStore(store, clearCache)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
-  presets = new SavedFilterPresetBloc(choices, { options }, { tags, load: async () => {} }, { track: vi.fn() })
+  presets = new SavedFilterPresetBloc(
+    choices,
+    { options },
+    { tags, load: async () => {} },
+    { track: vi.fn() },
+    database,
+  )
   filters = new FilterBloc({ options }, presets)
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   store = new InMemorySynchronousStorage()
+  database = new KeyValueStore()
+  await database.clear()
   start()
   choices.giveLastingTo(1)
   return () => {
@@ -141,6 +151,21 @@ it('keeps saved filters after a sign-out, but only for the same user', async () 
   expect(kept && isSameGalleryFilter(kept.filter, night)).toBe(true)
   choices.giveLastingTo(2)
   expect(presets.presets.value).toEqual([])
+})
+
+it('restores changes of saved filters that didn’t reach the disk before the phone ended the app', async () => {
+  const stored = new Map(store.texts)
+  const names = () => presets.presets.value.map(({ name }) => name)
+  save(atCreek, 'deer')
+  const deleted = save(atCreek, 'bears')
+  presets.deletePreset(deleted)
+  // Waits until the previous writes have ended.
+  await database.count('')
+  store = new InMemorySynchronousStorage()
+  for (const [key, text] of stored) store.set(key, text)
+  start()
+  expect(names()).toEqual([])
+  await vi.waitFor(() => expect(names()).toEqual(['deer']))
 })
 
 it('saves up to fifteen filters with unique names', () => {

@@ -1,6 +1,7 @@
 import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
@@ -12,6 +13,7 @@ import {
   type StoredFilterPreset,
   serializeFilterPreset,
 } from '../../models/gallery/saved_filter_preset_model'
+import { KeyValueStore } from '../../storage/key_value_store'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { generateUuid } from '../../utils/generate_uuid'
 import { isDeepEqual } from '../../utils/is_deep_equal'
@@ -25,12 +27,26 @@ const savedPresets = definePreferenceKeptAfterSignOut(
   [],
 )
 
+/**
+ * Box and key of a copy in the database. Preferences only reach the disk up to a minute late, so a new filter would be
+ * lost if the phone ended the app before that.
+ */
+const copyPlace = ['SavedFiltersDB', 'list'] as const
+const PresetCopy = z.object({ presets: savedPresets.kind })
+
 const presetLimit = 15
 
 /** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
   static readonly provided = provideWhileSignedIn(
-    get => new SavedFilterPresetBloc(get(PreferenceStore), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
+    get =>
+      new SavedFilterPresetBloc(
+        get(PreferenceStore),
+        get(FilterUseCase),
+        get(TagsUseCase),
+        get(AnalyticsUseCase),
+        get(KeyValueStore),
+      ),
   )
 
   readonly #presets = new BehaviorSubject<readonly SavedFilterPresetModel[]>([])
@@ -42,8 +58,10 @@ export class SavedFilterPresetBloc {
     private readonly filterOptions: Pick<FilterUseCase, 'options'>,
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
+    private readonly database: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
   ) {
     this.#disposables.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
+    this.#restoreLostChanges().catch(error => AppLogger.w(`Failed to read the copy of the saved filters: ${error}`))
   }
 
   /**
@@ -103,7 +121,7 @@ export class SavedFilterPresetBloc {
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || getSavedFilterNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: generateUuid(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
-    this.choices.change(savedPresets, stored => [...stored, serializeFilterPreset(preset)])
+    this.#change(stored => [...stored, serializeFilterPreset(preset)])
     this.#track(event, preset)
     return this.#find(preset.id)
   }
@@ -116,20 +134,35 @@ export class SavedFilterPresetBloc {
     const others = this.#presets.value.filter(preset => preset.id !== id)
     if (!current || getSavedFilterNameProblem(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
-    this.choices.change(savedPresets, stored =>
-      stored.map(each => (each.id === id ? serializeFilterPreset(preset) : each)),
-    )
+    this.#change(stored => stored.map(each => (each.id === id ? serializeFilterPreset(preset) : each)))
     this.#track('Filters Edit_Saved_Filter', preset)
     return true
   }
 
   deletePreset({ id, name }: SavedFilterPresetModel): void {
-    this.choices.change(savedPresets, stored => stored.filter(each => each.id !== id))
+    this.#change(stored => stored.filter(each => each.id !== id))
     this.analytics.track('Filters Delete_Saved_Filter', { 'Filter Name': name })
   }
 
   dispose(): void {
     this.#disposables.dispose()
+  }
+
+  #change(change: (stored: StoredFilterPreset[]) => StoredFilterPreset[]): void {
+    this.choices.change(savedPresets, change)
+    void this.#copyToDatabase(this.choices.of(savedPresets).value)
+  }
+
+  async #copyToDatabase(presets: readonly StoredFilterPreset[]): Promise<void> {
+    // If the phone's storage is full, delete the previous copy, which would undo this change at the next start.
+    if (!(await this.database.put(...copyPlace, { presets }))) await this.database.delete(...copyPlace)
+  }
+
+  async #restoreLostChanges(): Promise<void> {
+    const current = this.choices.of(savedPresets).value
+    const copy = PresetCopy.safeParse(await this.database.get(...copyPlace)).data
+    const isChanged = this.choices.of(savedPresets).value !== current
+    if (copy && !isChanged && !isDeepEqual(copy.presets, current)) this.choices.set(savedPresets, copy.presets)
   }
 
   #find(id: string): SavedFilterPresetModel | undefined {
