@@ -314,6 +314,11 @@ test('continues a recorded path after a restart, and shares it with another user
   await walk()
   await expect(page.getByText(/^Length/)).toBeVisible()
 
+  // Signing out would delete the path.
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('accountLogOut').tap()
+  await expect(page.getByRole('dialog')).toContainText('it will be lost')
+
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
   await page.getByRole('button', { name: 'Resume' }).tap()

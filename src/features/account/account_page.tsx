@@ -6,6 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { QueuedSettingsChangesDbProvider } from '../../domain/devices/settings/queued_settings_changes_db_provider'
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
+import { hasUnsavedMapWork } from '../../domain/map/unsaved_map_work'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { hasUnsentChatMessages } from '../../domain/support_chat/unsent_messages'
@@ -16,6 +17,7 @@ import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/p
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
+import { KeyValueStore } from '../../storage/key_value_store'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -46,6 +48,7 @@ export default function AccountPage() {
   const cloud = useDependency(CloudProvider)
   const settingsChanges = useDependency(SettingsChangeQueue)
   const storedSettingsChanges = useDependency(QueuedSettingsChangesDbProvider)
+  const database = useDependency(KeyValueStore)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
@@ -58,13 +61,14 @@ export default function AccountPage() {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   /**
-   * Whether to warn about unsent changes: signing out deletes them. Another window of the app may have stored some of
-   * them. If the phone's storage is full, they are only in `pending`.
+   * Whether to warn about unsent changes and unsaved work on the map: signing out deletes them. Another window of the
+   * app may have stored some of them. If the phone's storage is full, unsent changes are only in `pending`.
    */
   const findUnsentChanges = async () => {
     if (settingsChanges.pending.value.length > 0) return true
     const stored = await storedSettingsChanges.getAll().catch(() => [])
-    return stored.length > 0 || (scope !== undefined && hasUnsentChatMessages(scope.get))
+    if (stored.length > 0 || (await hasUnsavedMapWork(database))) return true
+    return scope !== undefined && hasUnsentChatMessages(scope.get)
   }
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.flush()).catch(() => {})

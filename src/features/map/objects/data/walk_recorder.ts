@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
+import { recordedWalkTableName } from '../../../../domain/map/unsaved_map_work'
 import { DisposableResources } from '../../../../kernel/disposables'
 import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
@@ -25,7 +26,6 @@ interface WalkState {
   readonly isBlocked?: boolean
 }
 
-const box = 'WalkDB'
 /**
  * Number of points in each stored record. The path is split into several records, so that a new point doesn't require
  * storing the whole path again.
@@ -105,7 +105,7 @@ export class WalkRecorder {
     this.#walk = initialWalkRecording
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
-    await this.store.clearBox(box)
+    await this.store.clearBox(recordedWalkTableName)
   }
 
   dispose(): void {
@@ -165,12 +165,12 @@ export class WalkRecorder {
     // many points at once.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
-      this.#writing = this.store.put(box, String(at), { at, points: part })
+      this.#writing = this.store.put(recordedWalkTableName, String(at), { at, points: part })
     }
   }
 
   async #restore(): Promise<void> {
-    const records = await this.store.getAll(box).catch(() => [])
+    const records = await this.store.getAll(recordedWalkTableName).catch(() => [])
     const points = records
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
