@@ -64,3 +64,21 @@ it('waits until its worker has cleared the records', async () => {
   await cleared
   vi.useRealTimers()
 })
+
+it('deletes the records when the other window that uses them has closed them', async () => {
+  vi.useFakeTimers()
+  const inUse = new DOMException('', 'NoModificationAllowedError')
+  const removeEntry = vi.fn().mockRejectedValueOnce(inUse).mockRejectedValueOnce(inUse).mockResolvedValue(undefined)
+  let closeOtherWindow = () => {}
+  const request = async (_: string, callback: () => Promise<void>) => {
+    closeOtherWindow = callback
+  }
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({ removeEntry }) }, locks: { request } })
+  await new ImageCacheEvictionPolicy(cache).clear()
+  expect(removeEntry).toHaveBeenCalledTimes(1)
+  closeOtherWindow()
+  // The browser needs a moment to close the files.
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(removeEntry).toHaveBeenCalledTimes(3)
+  vi.useRealTimers()
+})

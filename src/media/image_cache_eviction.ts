@@ -1,7 +1,9 @@
 import { reportError, reportWarning } from '../kernel/error_reporting'
 import { waitForFastConnection } from '../platform/connection_speed'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './image_cache_eviction.worker'
+import { pictureLedgerLockName } from './picture_cache_limits'
 
 /** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
 const openAfterMs = 60_000
@@ -19,6 +21,22 @@ const databaseFolder = '.picture-ledger'
  */
 const openPrivateFileSystem = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory?.().catch(() => undefined)
+
+/** Resolves to false if the database can't be deleted, for example because another window uses it. */
+async function deleteDatabase(root: FileSystemDirectoryHandle): Promise<boolean> {
+  try {
+    await root.removeEntry(databaseFolder, { recursive: true })
+    return true
+  } catch (error) {
+    // The folder is only created when the database is first opened.
+    return error instanceof DOMException && error.name === 'NotFoundError'
+  }
+}
+
+/** Browsers may need a moment to close the files of a closed window, so this tries several times. */
+async function deleteClosedDatabase(root: FileSystemDirectoryHandle): Promise<void> {
+  for (let attempt = 0; attempt < 10 && !(await deleteDatabase(root)); attempt++) await waitMilliseconds(500)
+}
 
 /** Deletes images from the cache. */
 interface ImageCacheEvictor {
@@ -61,8 +79,9 @@ export class ImageCacheEvictionPolicy {
       return waitForResultOrTimeout(cleared, clearWithinMs)
     }
     const root = await openPrivateFileSystem()
-    // Ignore the error if the folder doesn't exist: it's only created when the database is first opened.
-    await root?.removeEntry(databaseFolder, { recursive: true }).catch(() => {})
+    if (!root || (await deleteDatabase(root))) return
+    // Another window uses the database. That window reloads after the sign-out, which releases the lock.
+    void navigator.locks?.request(pictureLedgerLockName, () => deleteClosedDatabase(root)).catch(() => {})
   }
 
   async #write(): Promise<void> {

@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
-import { maxCachedPictures, maxPictureAgeMs, pictureCacheName } from './picture_cache_limits'
+import { maxCachedPictures, maxPictureAgeMs, pictureCacheName, pictureLedgerLockName } from './picture_cache_limits'
 
 export type ImageCacheEvictionMessage =
   | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
@@ -21,7 +21,7 @@ function whenOthersAreClosed(): Promise<void> {
       resolve()
       return new Promise<never>(() => {})
     }
-    navigator.locks.request('picture ledger', keep).catch(reject)
+    navigator.locks.request(pictureLedgerLockName, keep).catch(reject)
   })
 }
 
@@ -30,6 +30,8 @@ async function open(): Promise<Database> {
   const sqlite = await sqlite3InitModule()
   const pool = await sqlite.installOpfsSAHPoolVfs({ directory: '.picture-ledger' })
   const db = new pool.OpfsSAHPoolDb('/ledger.db')
+  // Erase deleted URLs at once. Otherwise they would stay in the file until they are overwritten.
+  db.exec('PRAGMA secure_delete = ON')
   db.exec('CREATE TABLE IF NOT EXISTS pictures (key TEXT PRIMARY KEY, used_at INTEGER NOT NULL) WITHOUT ROWID')
   db.exec('CREATE INDEX IF NOT EXISTS by_use ON pictures (used_at)')
   await matchRecordsToCache(db)
@@ -70,8 +72,6 @@ async function handle(message: ImageCacheEvictionMessage): Promise<ImageCacheEvi
     opening ??= open()
     const db = await opening
     if (message.kind === 'used') return { evicted: recordUses(db, message.pictures) }
-    // Erase the deleted URLs at once. Otherwise they would stay in the file until they are overwritten.
-    db.exec('PRAGMA secure_delete = ON')
     db.exec('DELETE FROM pictures')
     return { isCleared: true }
   } catch (error) {
