@@ -72,7 +72,8 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
     await openApp(restarted)
     await choose(restarted)
     await expect(restarted.getByRole('heading', { name: 'Checking your last payment' })).toBeVisible()
-    await expect(restarted.getByText(result)).toBeVisible()
+    // The app may only notice the result 8 seconds after the bank is done.
+    await expect(restarted.getByText(result)).toBeVisible({ timeout: 60_000 })
     expect(await cloud.charges()).toHaveLength(1)
   })
 }
