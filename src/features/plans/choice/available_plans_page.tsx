@@ -116,12 +116,13 @@ export default function AvailablePlansPage({
   )
   // Feeders and weather stations have one plan with two billing periods, so they need no tabs.
   const hasPeriodTabs = !hasPlanCards || deviceTypeOf(camera.model) === 'camera'
+  const isInTabs = hasPeriodTabs && durations.length !== 1
   const saving = Math.max(0, ...(cards.data ?? []).map(getYearlyBillingSavingPercent))
   const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
   return (
     <PageFrame
       title={texts.choiceTitle}
-      content="fills"
+      content={isInTabs ? 'fills' : 'scrolls'}
       banner={<ModeBanner />}
       bottom={
         card && (
@@ -162,13 +163,7 @@ export default function AvailablePlansPage({
         {data =>
           data.length === 0 ? (
             <PlaceholderWidget title={texts.noPlans} image={Receipt} />
-          ) : durations.length === 1 || !hasPeriodTabs ? (
-            hasPlanCards ? (
-              renderDetails()
-            ) : (
-              renderCards(durations[0] ?? 'monthly')
-            )
-          ) : (
+          ) : isInTabs ? (
             <PageTabs
               shown={shown}
               onShow={show}
@@ -178,6 +173,10 @@ export default function AvailablePlansPage({
                 content: hasPlanCards ? renderDetails() : renderCards(key),
               }))}
             />
+          ) : hasPlanCards ? (
+            renderDetails()
+          ) : (
+            renderCards(durations[0] ?? 'monthly')
           )
         }
       </LoadableView>

@@ -9,12 +9,12 @@ export function ImeiAndSimNumbersSection({ camera: { imei, simCards = [] } }: { 
   const used = simCards.filter(({ isInUse }) => isInUse)
   return (
     <dl className={`${styles.facts} ${text.bodyMedium}`}>
-      <div className={styles.row}>
+      <div className={`${styles.row} ${styles.number}`}>
         <dt>{texts.imei}</dt>
         <dd>{imei ? allowLineBreaksInLongNumber(imei) : texts.unknownNumber}</dd>
       </div>
       {used.map(({ iccid }, at) => (
-        <div key={iccid} className={styles.row}>
+        <div key={iccid} className={`${styles.row} ${styles.number}`}>
           <dt>{texts.iccid(used.length > 1 ? at + 1 : undefined)}</dt>
           <dd>{allowLineBreaksInLongNumber(iccid)}</dd>
         </div>
