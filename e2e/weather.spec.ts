@@ -68,6 +68,18 @@ async function openStation(page: Page): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Temperature' }).first()).toBeVisible()
 }
 
+test('shows all map buttons above the wind on a small phone with large text', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  await openMap(page)
+  await page.evaluate(() => {
+    document.documentElement.style.fontSize = '150%'
+  })
+  await page.getByTestId('cameraMap_wind_direction_btn').tap()
+  await expect(page.getByRole('radiogroup', { name: 'Hours' })).toBeVisible()
+  for (const button of ['heatmap', 'location'])
+    await expect(page.getByTestId(`cameraMap_${button}_btn`)).toBeInViewport({ ratio: 1 })
+})
+
 test('the weather and the hours of the wind are accessible', async ({ page }) => {
   await openMap(page)
   const chip = page.getByTestId('cameraMap_weather_widget')

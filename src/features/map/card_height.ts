@@ -32,6 +32,10 @@ export const hasRoomForMapObjectButtons = (
   (mode === undefined && selectedId === undefined) ||
   height - getMapDeviceCardHeightPx() >= buttonsHeightPx
 
+/** Whether the lower buttons fit above an open card in one column. */
+export const hasRoomForButtonColumn = (buttonCount: number, { height }: MapSize): boolean =>
+  height - getMapDeviceCardHeightPx() >= buttonCount * 48 + 32
+
 /**
  * Returns the distance of the compass from the top of the map. The compass is below the buttons that add markers,
  * lines and areas. If these buttons are hidden, it's higher up.

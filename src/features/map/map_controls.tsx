@@ -21,7 +21,7 @@ import {
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { CameraMapBloc } from './camera_map_bloc'
-import { unscaledMapDeviceCardHeightPx } from './card_height'
+import { hasRoomForButtonColumn, unscaledMapDeviceCardHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapFilterBar } from './heat_map_controls'
 import { BottomCompassWidget } from './instruments/bottom_compass_widget'
@@ -80,7 +80,9 @@ function Controls({ map }: MapProps) {
     styleBloc.layers,
     ({ hasContours, weather }) => hasContours || weather.length > 0,
   )
+  const hasHeatMap = useObservableValue(useDependency(HeatMapBloc).state, ({ isOn }) => isOn)
   const changeLocation = useLocationButton()
+  const hasCard = selectedId !== undefined || mode !== undefined
 
   const openLayers = async () => {
     analytics.track('Map Layers')
@@ -104,7 +106,8 @@ function Controls({ map }: MapProps) {
       )}
       <div
         className={styles.column}
-        style={{ '--card': selectedId || mode ? `${unscaledMapDeviceCardHeightPx / 16}rem` : undefined }}
+        style={{ '--card': hasCard ? `${unscaledMapDeviceCardHeightPx / 16}rem` : undefined }}
+        data-row={hasCard && !hasRoomForButtonColumn(hasHeatMap ? 7 : 5, map.view.size)}
       >
         {compass !== 'compass' && <HeatMapButtons />}
         {additionsAt('button', map, compass === 'compass')}
