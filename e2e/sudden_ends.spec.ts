@@ -80,8 +80,8 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
 
 test('reports the result of a bill that was being paid when the app was ended', async ({ browserOnDisk }) => {
   await cloud.setWallet(user, ['4471'], 8)
-  // The app checks the bill at growing intervals. With a slower bank, it may only notice the payment after the time that
-  // this test waits for a message.
+  // The app checks the bill at growing intervals. With a slower bank, it may only notice the payment after the time
+  // that this test waits for a message.
   await cloud.setBankPace(20_000)
   const page = await browserOnDisk.start()
   await signIn(page, user)
