@@ -50,6 +50,17 @@ it('pays once, however often the button is tapped', async () => {
   expect(purchases.pending.value).toEqual([])
 })
 
+it('pays for videos from two cameras, even if they are ordered in the same millisecond', async () => {
+  const { send, purchases } = setUp()
+  const orderVideo = (device: string) =>
+    purchases.pay({ devices: [device], video: {} }, `The video from ${device}`, defineApiCall('POST', `/${device}`))
+  await expect(Promise.all([orderVideo('creek'), orderVideo('pond')])).resolves.toMatchObject([
+    { outcome: 'paid' },
+    { outcome: 'paid' },
+  ])
+  expect(send.mock.calls.map(([{ path }]) => path)).toEqual(['/creek', '/pond'])
+})
+
 it.each([
   ['a lost connection', lost],
   ['a gateway error', new AppFailure('outage', 'a page', { status: 502 })],

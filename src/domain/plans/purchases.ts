@@ -111,12 +111,13 @@ export class PurchaseProcessor {
     apiCall: ApiCall<unknown>,
     details: OptionalPurchaseDetails = {},
   ): Promise<FinalPurchaseResult> {
+    const purchase = { ...details, order, name }
     // Users may request videos from several cameras in quick succession.
-    if (order.video) return this.#storeAndPay({ ...details, order, name, at: Date.now() }, apiCall)
+    if (order.video) return this.#storeAndPay(purchase, apiCall)
     if (this.#isPaying) return { outcome: 'otherPayment' }
     this.#isPaying = true
     try {
-      return await this.#storeAndPay({ ...details, order, name, at: Date.now() }, apiCall)
+      return await this.#storeAndPay(purchase, apiCall)
     } finally {
       this.#isPaying = false
     }
@@ -134,13 +135,19 @@ export class PurchaseProcessor {
     this.#abort.abort()
   }
 
-  async #storeAndPay(purchase: PendingPurchase, apiCall: ApiCall<unknown>): Promise<FinalPurchaseResult> {
+  async #storeAndPay(
+    newPurchase: Omit<PendingPurchase, 'at'>,
+    apiCall: ApiCall<unknown>,
+  ): Promise<FinalPurchaseResult> {
     let isBlocked = false
+    let at = Date.now()
     try {
       await this.#changePending(pending => {
         // Another window may be paying for the same thing.
-        isBlocked = pending.some(({ order }) => areOrdersInConflict(order, purchase.order))
-        return isBlocked ? pending : [...pending, purchase]
+        isBlocked = pending.some(({ order }) => areOrdersInConflict(order, newPurchase.order))
+        // `at` identifies a purchase, but several videos can be ordered in the same millisecond.
+        while (pending.some(other => other.at === at)) at++
+        return isBlocked ? pending : [...pending, { ...newPurchase, at }]
       })
     } catch (error) {
       AppLogger.w(`The purchase was not sent, because it can't be stored: ${error}`)
@@ -148,6 +155,7 @@ export class PurchaseProcessor {
     }
     if (isBlocked) return { outcome: 'otherPayment' }
     if (this.#abort.signal.aborted) throw new AppFailure('cancelled', 'The user has signed out')
+    const purchase = { ...newPurchase, at }
     return this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
   }
 
