@@ -1,5 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
+import { ClearCacheUseCase } from './clear_cache_use_case'
+import { DeletionMarks } from './deletion_marks'
+import { InMemoryDurableStore } from './in_memory_durable_store'
 import { createInMemoryClearCache } from './in_memory_preference_store'
 
 let preferences: InMemorySynchronousStorage
@@ -60,6 +63,15 @@ it('deletes values that are back in localStorage after a kill, but not those of 
   kill()
   expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
   expect([clearPictures.mock.calls.length, clearLists.mock.calls.length]).toEqual([1, 1])
+})
+
+it('keeps the preferences of the next user although the database has failed during a deletion', async () => {
+  await start().clearAll()
+  const database = new InMemoryDurableStore(preferences)
+  database.isFull = true
+  await new ClearCacheUseCase(new DeletionMarks(database, preferences)).clearAll()
+  preferences.set('user.inbox', 'from the next user')
+  expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
 })
 
 it('keeps the preferences and the mark that an earlier version of the app has stored', async () => {

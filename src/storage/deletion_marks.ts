@@ -9,7 +9,7 @@ import { type DurableRecord, DurableStore } from './durable_store'
  * - `clear_due`: why stored data has to be deleted at the next start
  * - `account_deletion`: the ID of a user whose account is being deleted, until their data on the phone is deleted, too
  */
-export type DeletionMark = 'clear_due' | 'account_deletion'
+type DeletionMark = 'clear_due' | 'account_deletion'
 
 const recordOf = (key: string): DurableRecord<string | undefined> => ({
   key,
@@ -63,7 +63,9 @@ export class DeletionMarks {
     const value = await this.durable
       .set(record, generateUuid())
       .catch(() => this.durable.set(record, undefined))
-      .catch(() => undefined)
+      // The database still contains the previous value. With a different one in `localStorage`, the next start would
+      // delete the data of the next user.
+      .catch(() => this.local.get(lastDeletionKey))
     this.local.set(lastDeletionKey, value)
   }
 
