@@ -1,5 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
-import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
+import { detectLostConnection, reuseDatabaseConnection } from '../platform/reuse_database_connection'
 
 type FileNumber = 1 | 2
 
@@ -109,6 +109,6 @@ async function openLogs(onLost: () => void): Promise<IDBPDatabase<LogsSchema>> {
       db.createObjectStore('files')
       db.createObjectStore('chunks', { autoIncrement: true }).createIndex('file', 'file')
     },
-    terminated: onLost,
+    ...detectLostConnection(onLost),
   })
 }

@@ -1,3 +1,5 @@
+import type { OpenDBCallbacks } from 'idb'
+
 /**
  * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one.
  * Rejects if the browser takes longer than `timeoutMs` to open it.
@@ -28,3 +30,18 @@ export function reuseDatabaseConnection<T>(
     return Promise.race([shared.opening, shared.limit])
   }
 }
+
+/**
+ * Returns options of `openDB` that call `onLost` when the connection is lost. Browsers sometimes close a connection, for
+ * example when the phone is short of memory. The app closes it if another window has a newer version of the app:
+ * otherwise, that window couldn't upgrade the database.
+ */
+export const detectLostConnection = (
+  onLost: () => void,
+): Pick<OpenDBCallbacks<unknown>, 'terminated' | 'blocking'> => ({
+  terminated: onLost,
+  blocking: (_currentVersion, _newVersion, { target }) => {
+    if (target instanceof IDBDatabase) target.close()
+    onLost()
+  },
+})

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { Subject } from 'rxjs'
 import { reportError } from '../kernel/error_reporting'
-import { reuseDatabaseConnection } from './reuse_database_connection'
+import { detectLostConnection, reuseDatabaseConnection } from './reuse_database_connection'
 
 /** Encrypted storage for secrets and personal data, such as tokens, the remembered password and the user's profile. */
 export abstract class SecureStore {
@@ -97,7 +97,7 @@ async function openVault(onLost: () => void): Promise<Vault> {
       db.createObjectStore('keys')
       db.createObjectStore('texts')
     },
-    terminated: onLost,
+    ...detectLostConnection(onLost),
   })
   const existing = await db.get('keys', 'main')
   if (existing) return { db, key: existing }

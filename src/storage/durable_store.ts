@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import * as z from 'zod/mini'
 import { provideWhileAppIsOpen } from '../kernel/scope'
-import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
+import { detectLostConnection, reuseDatabaseConnection } from '../platform/reuse_database_connection'
 
 /** Typed key of a record in the `DurableStore`. A stored value that can't be parsed counts as the default. */
 export interface DurableRecord<T> {
@@ -64,17 +64,10 @@ function parse<T>({ kind, byDefault }: DurableRecord<T>, stored: unknown): T {
   return parsed?.success ? parsed.data : byDefault
 }
 
-async function openDatabase(onLost: () => void): Promise<IDBPDatabase<RecordsSchema>> {
-  const db = await openDB<RecordsSchema>('durable', 1, {
-    upgrade: db => {
+const openDatabase = (onLost: () => void): Promise<IDBPDatabase<RecordsSchema>> =>
+  openDB<RecordsSchema>('durable', 1, {
+    upgrade(db) {
       db.createObjectStore('records')
     },
-    terminated: onLost,
+    ...detectLostConnection(onLost),
   })
-  // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the database.
-  db.addEventListener('versionchange', () => {
-    db.close()
-    onLost()
-  })
-  return db
-}

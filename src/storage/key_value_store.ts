@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from '
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { provideWhileAppIsOpen } from '../kernel/scope'
-import { reuseDatabaseConnection } from '../platform/reuse_database_connection'
+import { detectLostConnection, reuseDatabaseConnection } from '../platform/reuse_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
 export type JsonObject = Readonly<Record<string, unknown>>
@@ -231,15 +231,7 @@ export class KeyValueStore {
         entries.createIndex('box', 'box')
         entries.createIndex('box_key', ['box', 'key'], { unique: true })
       },
-      // Browsers sometimes close the connection, for example when the phone is short of memory. The next call opens a
-      // new one.
-      terminated: onLost,
-    })
-    // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the
-    // database.
-    db.addEventListener('versionchange', () => {
-      db.close()
-      onLost()
+      ...detectLostConnection(onLost),
     })
     if (this.#owner === unread) this.#owner = await ownerOf(db.transaction('entries').store)
     return db

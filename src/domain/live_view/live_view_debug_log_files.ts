@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
-import { reuseDatabaseConnection } from '../../platform/reuse_database_connection'
+import { detectLostConnection, reuseDatabaseConnection } from '../../platform/reuse_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 interface StoredFile {
@@ -68,5 +68,5 @@ const openFiles = (onLost: () => void): Promise<IDBPDatabase<FilesSchema>> =>
     upgrade(db) {
       db.createObjectStore('files')
     },
-    terminated: onLost,
+    ...detectLostConnection(onLost),
   })
