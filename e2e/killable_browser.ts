@@ -9,7 +9,7 @@ import { cachePageOnlyCookie, chromiumOptions } from './chromium'
  * A browser whose processes can be ended without warning, as phones do with apps. What the browser hasn't written to
  * the disk is lost then. Closing or reloading a page doesn't show this, because the browser stays open.
  */
-export interface KillableBrowser {
+interface KillableBrowser {
   /** Starts the browser with the storage that is on the disk. Resolves to its empty page. */
   readonly start: () => Promise<Page>
   readonly kill: () => Promise<void>

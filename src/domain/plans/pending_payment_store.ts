@@ -13,7 +13,7 @@ interface PendingPayment {
 }
 
 /** A kind of payment, such as purchases or unpaid bills, with the key and schema of its stored records. */
-export interface PaymentKind<T extends PendingPayment> {
+interface PaymentKind<T extends PendingPayment> {
   readonly record: DurableRecord<readonly OwnedPayment<T>[]>
   /** Earlier versions of the app have stored the payments here. */
   readonly previousPlace: PreferenceDefinition<readonly T[]>

@@ -10,7 +10,7 @@ const SingleVideo = z.object({
   /** The gallery item whose full video is ordered. Undefined if the camera records a new video. */
   item: z.optional(z.object({ imageGuid: z.string(), deviceId: z.number(), oldApi: z.boolean() })),
   /** For a new video: the camera's `onDemandState` before the order. */
-  formerState: z.optional(z.string()),
+  previousState: z.optional(z.string()),
 })
 export type SingleVideo = z.infer<typeof SingleVideo>
 

@@ -18,7 +18,7 @@ it.each<[string, OnDemandState, { isNew: boolean; gapS: number; isPending: boole
   async (_, onDemandState, { isNew, gapS, isPending }, expected) => {
     const send = async () => [{ deviceState: { onDemandState } }]
     const cloud = { send: send as unknown as CloudProvider['send'] }
-    const check = createSingleVideoCheck(cloud, ['cam'], { formerState: 'onDemandEnabled' }, isNew)
+    const check = createSingleVideoCheck(cloud, ['cam'], { previousState: 'onDemandEnabled' }, isNew)
     for (let checks = 0; checks < 3; checks++) {
       await vi.advanceTimersByTimeAsync(gapS * 1000)
       await check(isPending)

@@ -15,7 +15,7 @@ const maxCheckGapMs = 20_000
 export function createSingleVideoCheck(
   cloud: Pick<CloudProvider, 'send'>,
   [device = '']: readonly string[],
-  { item, formerState }: SingleVideo,
+  { item, previousState }: SingleVideo,
   isNew: boolean,
 ): (isPending: boolean) => Promise<PurchaseOutcome> {
   if (item) {
@@ -37,7 +37,7 @@ export function createSingleVideoCheck(
     if (isPhotoOrVideoRequestPending(state)) return 'paid'
     // The state before the order comes from the cache. If that was outdated, an earlier request has ended, not this
     // one. So this is no reason to stop waiting for the bank.
-    const hasEnded = state !== formerState && (state === 'photoUploaded' || isTimeout(state))
+    const hasEnded = state !== previousState && (state === 'photoUploaded' || isTimeout(state))
     if (hasEnded && !isPending) return 'paid'
     return isGapless ? 'notPaid' : 'untraceable'
   }

@@ -1,4 +1,5 @@
 import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
+import { getRetryPauseMs } from '../../utils/retry_pause'
 import { mapServiceResponses } from './map_service_response_cache'
 
 /** The service has responded with an error. */
@@ -115,14 +116,14 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
   }
 }
 
-const maxPauseMs = 8000
+const retryPauses = { firstMs: 500, longestMs: 8000 }
 
 /**
  * Waits before a retry. Each pause is longer than the previous one, up to a limit, but ends early when the phone is
  * online again. Rejects if aborted.
  */
 export async function waitBeforeRetry(previousRetries: number, signal: AbortSignal): Promise<void> {
-  const ms = Math.min(maxPauseMs, 500 * 2 ** previousRetries)
-  await firstValueFrom(race(timer(ms), fromEvent(window, 'online'), fromEvent(signal, 'abort')))
+  const pause = timer(getRetryPauseMs(previousRetries, retryPauses))
+  await firstValueFrom(race(pause, fromEvent(window, 'online'), fromEvent(signal, 'abort')))
   signal.throwIfAborted()
 }

@@ -94,13 +94,13 @@ export class OnDemandUseCase {
    * progress. With `force`, the user is charged for a video if the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
-    const { name = '', onDemandState: formerState } = this.local.cameras.find(id) ?? {}
+    const { name = '', onDemandState: previousState } = this.local.cameras.find(id) ?? {}
     // Without a network, the request fails at once. Don't let the user wait for the result of a payment then.
     const isBought = force && isVideoRequest(type) && this.connectivity.hasNetwork
-    const apiCall = requestOnDemand(id, type, isBought, formerState)
+    const apiCall = requestOnDemand(id, type, isBought, previousState)
     try {
       if (isBought) {
-        const result = await buySingleVideo(await this.loadPurchases(), { id, name }, { formerState }, apiCall)
+        const result = await buySingleVideo(await this.loadPurchases(), { id, name }, { previousState }, apiCall)
         if (result !== 'ordered') return result === 'notOrdered' ? 'error' : result
       } else await this.cloud.send(apiCall)
       this.#markRequested(id)
