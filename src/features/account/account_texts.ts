@@ -57,7 +57,7 @@ export const accountTexts = defineTexts({
   biometryHint: 'Or with your phone’s screen lock. Your password works, too.',
   biometryRefused: 'Your phone wasn’t unlocked. Try again.',
   biometryMissing: 'This phone’s screen lock can’t protect the app.',
-  biometryPhoneFull: 'Your phone’s storage is full. Free some space, then try again.',
+  biometryPhoneFull: 'Your phone’s storage is full. Free up some space, then try again.',
   appSettingsBoundingBox: 'Photos',
   appSettingsShowBoundingBox: 'Frames around animals',
   appSettingsDateSection: 'Group the gallery by day',
