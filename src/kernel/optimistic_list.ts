@@ -64,11 +64,11 @@ export class OptimisticList<T extends object> {
 
   /** Like `change`, but for several records. Subscribers are notified only once. */
   changeAll(keys: readonly string[], change: (record: T) => Partial<T>): void {
-    const wanted = new Set(keys)
+    const keySet = new Set(keys)
     const changed = new Map<string, Partial<T>>()
     for (const shown of this.#records.value ?? []) {
       const key = this.keyOf(shown)
-      if (!wanted.has(key)) continue
+      if (!keySet.has(key)) continue
       const fields = change(shown)
       this.#recordChangedFields(key, fields, ++this.#now)
       changed.set(key, fields)
