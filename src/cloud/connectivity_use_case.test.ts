@@ -70,17 +70,21 @@ it('distinguishes a lost connection from a slow one, whose pending requests will
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 })
 
-it('doesn’t switch back and forth quickly if the internet works, but the server fails', async () => {
+it('doesn’t switch back and forth quickly while the server fails, but is soon online afterwards', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockResolvedValue(true)
   const seen: boolean[] = []
-  // Simulates a caller that sends a request whenever the app goes online. Each request fails.
+  let isServerFailing = true
+  // Simulates a caller that sends a request whenever the app goes online.
   connectivity.online.subscribe(isOnline => {
     seen.push(isOnline)
-    if (isOnline) setTimeout(() => connectivity.markOffline(), 10)
+    if (isOnline) setTimeout(() => isServerFailing && connectivity.markOffline(), 10)
   })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(seen.length).toBeLessThan(20)
+  isServerFailing = false
+  await vi.advanceTimersByTimeAsync(15_001)
+  expect(connectivity.isOnline).toBe(true)
 })
 
 it('sends no pings while the phone has no network', async () => {

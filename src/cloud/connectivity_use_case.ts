@@ -21,7 +21,8 @@ const pingPauses = { firstMs: 1000, longestMs: 30_000, growth: 1.05 }
  * switching between online and offline when pings succeed but other requests fail.
  */
 const settledMs = 15_000
-const relapsePauses = { firstMs: 1000, longestMs: 30_000 }
+/** Short enough for users who wait while a weak connection breaks again and again. */
+const relapsePauses = { firstMs: 1000, longestMs: 12_000 }
 /**
  * Timeout of a ping. Responses can take several seconds on a slow connection. Meanwhile, the app already sends
  * more pings.
