@@ -1,8 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import { ConnectivityUseCase } from './connectivity_use_case'
 
 const isUp = new BehaviorSubject(true)
+const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 const ping = vi.fn<() => Promise<boolean>>()
 
 beforeEach(() => {
@@ -13,7 +15,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 it('is online again only after a successful ping', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   connectivity.markOffline()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(connectivity.isOnline).toBe(false)
@@ -26,7 +28,7 @@ it('is online again only after a successful ping', async () => {
 })
 
 it('sends ever fewer pings during a long outage', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   connectivity.markOffline()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(ping.mock.calls.length).toBeGreaterThan(20)
@@ -35,8 +37,19 @@ it('sends ever fewer pings during a long outage', async () => {
   connectivity.dispose()
 })
 
+it('notices at once that the connection is back when the user returns to the app after a long outage', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
+  connectivity.markOffline()
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  ping.mockResolvedValue(true)
+  state.next('resumed')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
+})
+
 it('considers a silent connection lost only if no other request receives data', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   ping.mockResolvedValue(true)
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -55,7 +68,7 @@ it('considers a silent connection lost only if no other request receives data', 
 })
 
 it('distinguishes a lost connection from a slow one, whose pending requests will still succeed', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   ping.mockImplementation(() => new Promise(resolve => setTimeout(() => resolve(true), 4000)))
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(3500)
@@ -71,7 +84,7 @@ it('distinguishes a lost connection from a slow one, whose pending requests will
 })
 
 it('doesn’t switch back and forth quickly while the server fails, but is soon online afterwards', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   ping.mockResolvedValue(true)
   const seen: boolean[] = []
   let isServerFailing = true
@@ -88,7 +101,7 @@ it('doesn’t switch back and forth quickly while the server fails, but is soon 
 })
 
 it('sends no pings while the phone has no network', async () => {
-  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   isUp.next(false)
   const onFailure = vi.fn()
   await connectivity.execute(async () => {}, onFailure)

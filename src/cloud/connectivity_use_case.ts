@@ -1,9 +1,10 @@
-import { BehaviorSubject, skip } from 'rxjs'
+import { BehaviorSubject, filter, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { getMillisecondsSince } from '../kernel/clock'
 import { DisposableResources } from '../kernel/disposables'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { ObservableValue } from '../kernel/state'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { PhoneNetworkStatus } from '../platform/network'
 import { getRetryPauseMs } from '../utils/retry_pause'
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
@@ -35,7 +36,9 @@ const offlineAfterMs = 3000
  * failed request the app counts as offline until a ping succeeds.
  */
 export class ConnectivityUseCase implements ServerConnectionMonitor {
-  static readonly provided = provideWhileAppIsOpen(get => new ConnectivityUseCase(get(PhoneNetworkStatus)))
+  static readonly provided = provideWhileAppIsOpen(
+    get => new ConnectivityUseCase(get(PhoneNetworkStatus), get(AppLifeCycle)),
+  )
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new DisposableResources()
@@ -47,9 +50,17 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   #isOnlySuspected = false
   #wasDead = true
 
-  constructor(private readonly network: PhoneNetworkStatus) {
+  constructor(
+    private readonly network: PhoneNetworkStatus,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
+  ) {
     this.#online = new BehaviorSubject(network.isUp.value)
     this.#opened.add(network.isUp.pipe(skip(1)).subscribe(isUp => this.#networkChanged(isUp)))
+    const returns = lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+    )
+    this.#opened.add(returns.subscribe(() => this.#onReturn()))
     this.#opened.add(() => this.#stopPinging())
   }
 
@@ -124,6 +135,14 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#isOnlySuspected = false
     this.#stopPinging()
     if (this.isOnline) this.#online.next(false)
+  }
+
+  /** When the user returns to the app, pings at once: while the app was in the background, the pauses became long. */
+  #onReturn(): void {
+    if (this.isOnline) return
+    this.#isOnlySuspected = false
+    this.#stopPinging()
+    this.#ping()
   }
 
   #stopPinging(): void {

@@ -11,6 +11,7 @@ import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
@@ -61,8 +62,16 @@ function open(useCase = start()): SettingsBloc {
   const records = new DeviceDetailsChangeUseCase(cloud as never, local)
   const feedback = { showMessage: messages, showFailure: messages } as never
   const connection = { online, hasNetwork: true }
+  const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const changes = untilTestEnds(
-    new SettingsChangeQueue(useCase, records, new QueuedSettingsChangesDbProvider(boxes), connection, feedback),
+    new SettingsChangeQueue(
+      useCase,
+      records,
+      new QueuedSettingsChangesDbProvider(boxes),
+      connection,
+      feedback,
+      lifeCycle,
+    ),
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }

@@ -70,6 +70,7 @@ function start() {
       stored,
       { online: new BehaviorSubject(true), hasNetwork: true },
       feedback,
+      { state: new BehaviorSubject('resumed') },
     ),
   )
   const device = (id: string) => {

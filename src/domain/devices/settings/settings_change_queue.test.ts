@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
+import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { QueuedSettingsChangesDbProvider } from './queued_settings_changes_db_provider'
@@ -68,6 +69,7 @@ const cloud = {
 }
 
 const connection = { online: new BehaviorSubject(true), hasNetwork: true }
+const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
 const noRecords = { setOverrides: () => {} } as never
 
 /** Starts the app on another phone, or on the same one after a restart. */
@@ -79,7 +81,7 @@ function start(store = boxes): SettingsChangeQueue {
   )
   const stored = new QueuedSettingsChangesDbProvider(store)
   const feedback = { showMessage: messages }
-  return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, connection, feedback))
+  return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, connection, feedback, lifeCycle))
 }
 const otherPhone = {
   getAll: async () => [],
@@ -263,6 +265,7 @@ it('moves a slow request to the background, and reports if it’s refused later'
       stored,
       connection,
       feedback,
+      lifeCycle,
     ),
   )
   const saved = changes.save(gate, { photoBurst: 2 })
@@ -273,6 +276,18 @@ it('moves a slow request to the background, and reports if it’s refused later'
   await isSettled(changes)
   expect(messages).toHaveBeenCalledOnce()
   vi.useRealTimers()
+})
+
+it('sends an unsent change at once when the user returns to the app', async () => {
+  const changes = start()
+  failures = { before: new AppFailure('outage', 'on purpose', { status: 503 }) }
+  await changes.save(gate, { photoBurst: 2 })
+  expect(changes.pending.value).toHaveLength(1)
+  failures = {}
+  lifeCycle.state.next('paused')
+  lifeCycle.state.next('resumed')
+  await isSettled(changes)
+  expect(serverSettings.gate).toMatchObject({ photoBurst: 2 })
 })
 
 it('tells whether queued changes are stored on the phone', async () => {

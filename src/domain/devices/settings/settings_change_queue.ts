@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
@@ -7,6 +7,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
+import { AppLifeCycle } from '../../../platform/life_cycle'
 import { getRetryPauseMs } from '../../../utils/retry_pause'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type ChangedDeviceDetails, DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
@@ -34,7 +35,11 @@ interface ChangeResult {
   readonly isWaiting: boolean
 }
 
-const retryPauses = { firstMs: 10_000, longestMs: 120_000 }
+/**
+ * The pauses grow slowly, so that a change is sent soon after a short outage: the next retry follows after about a
+ * quarter of the time that has passed.
+ */
+const retryPauses = { firstMs: 10_000, longestMs: 120_000, growth: 1.25 }
 /** How long the user waits for a change before it continues in the background. */
 const foregroundMs = 8000
 const flushTimeoutMs = 5000
@@ -52,6 +57,7 @@ export class SettingsChangeQueue {
         get(QueuedSettingsChangesDbProvider),
         get(ConnectivityUseCase),
         get(Feedback),
+        get(AppLifeCycle),
       ),
   )
 
@@ -83,11 +89,17 @@ export class SettingsChangeQueue {
     private readonly store: QueuedSettingsChangesDbProvider,
     private readonly connection: Pick<ConnectivityUseCase, 'online' | 'hasNetwork'>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#opened.add(this.#pending.subscribe(() => this.#overrideRecords()))
     this.#lastTurn = this.#restore()
     this.#opened.add(this.#retries)
     this.#opened.add(connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
+    const returns = lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+    )
+    this.#opened.add(returns.subscribe(() => this.#retryNow()))
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
@@ -276,6 +288,13 @@ export class SettingsChangeQueue {
     this.#update({ ...change, isInBackground: true })
     void this.#settle(change, result)
     return { refused: [], isWaiting: true }
+  }
+
+  /** Retries when the user returns to the app, who may close it again before a long pause is over. */
+  #retryNow(): void {
+    this.#failedRetries = 0
+    this.#retries.dispose()
+    this.#retries.start('now')
   }
 
   #sendBackgroundChanges(): Promise<unknown> {
