@@ -32,8 +32,8 @@ export function reuseDatabaseConnection<T>(
 }
 
 /**
- * Returns options of `openDB` that call `onLost` when the connection is lost. Browsers sometimes close a connection, for
- * example when the phone is short of memory. The app closes it if another window has a newer version of the app:
+ * Returns options of `openDB` that call `onLost` when the connection is lost. Browsers sometimes close a connection,
+ * for example when the phone is short of memory. The app closes it if another window has a newer version of the app:
  * otherwise, that window couldn't upgrade the database.
  */
 export const detectLostConnection = (
