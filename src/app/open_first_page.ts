@@ -5,6 +5,7 @@ import { preloadPage } from '../kernel/route'
 import { Router } from '../kernel/router'
 import type { DependencyScope } from '../kernel/scope'
 import { SynchronousStorage } from '../platform/synchronous_storage'
+import { DurableStore } from '../storage/durable_store'
 import { KeyValueStore } from '../storage/key_value_store'
 import { homeLayoutRoute } from './home/home_layout_route'
 import { SplashBloc } from './splash_bloc'
@@ -18,6 +19,7 @@ export function prefetchFirstAppPage(root: DependencyScope): void {
   root.get(Router).pages.subscribe(([lowest]) => {
     if (lowest) places.set(lastPlaceKey, lowest.route === homeLayoutRoute ? 'home' : undefined)
   })
+  root.get(DurableStore).open()
   if (wasAtHome) for (const box of [cameraGroupsTableName, camerasTableName]) root.get(KeyValueStore).readAhead(box)
   for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
 }

@@ -31,6 +31,12 @@ export class DurableStore {
 
   readonly #connect = reuseDatabaseConnection(openDatabase, openingTimeoutMs)
 
+  /** Opens the database ahead of the first call. While the app starts, that saves time. */
+  open(): void {
+    // `read` reports the error. This only prevents an "unhandled rejection".
+    this.#connect().catch(() => {})
+  }
+
   /** Rejects if the browser can't open the database. */
   async read<T>(record: DurableRecord<T>): Promise<T> {
     const db = await this.#connect()
