@@ -1,5 +1,5 @@
 import { openDB } from 'idb'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { detectLostConnection, reuseDatabaseConnection } from './reuse_database_connection'
 
 it('lets a newer version of the app upgrade the database, and opens a new connection afterwards', async () => {
@@ -11,4 +11,15 @@ it('lets a newer version of the app upgrade the database, and opens a new connec
   const upgraded = await openDB('lists', version)
   expect(upgraded.version).toBe(2)
   expect((await connect()).version).toBe(2)
+})
+
+it('rejects if the browser refuses access at once, and tries again at the next call', async () => {
+  const open = vi.fn((): Promise<string> => {
+    throw new DOMException('storage is refused', 'SecurityError')
+  })
+  const connect = reuseDatabaseConnection(open)
+  const connection = connect()
+  await expect(connection).rejects.toThrow('refused')
+  open.mockResolvedValue('open')
+  expect(await connect()).toBe('open')
 })

@@ -14,7 +14,8 @@ export function reuseDatabaseConnection<T>(
   }
   return () => {
     if (!shared) {
-      const opening = connect(reset)
+      // Some browsers throw an error at once if they refuse access. `async` turns it into a rejection.
+      const opening = (async () => connect(reset))()
       const limit = new Promise<never>((_, reject) => {
         const timer = setTimeout(() => reject(new Error('The database does not open')), timeoutMs)
         opening.then(
