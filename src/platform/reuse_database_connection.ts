@@ -14,8 +14,7 @@ export function reuseDatabaseConnection<T>(
   }
   return () => {
     if (!shared) {
-      // Some browsers throw an error at once if they refuse access. `async` turns it into a rejection.
-      const opening = (async () => connect(reset))()
+      const opening = startConnecting(() => connect(reset))
       const limit = new Promise<never>((_, reject) => {
         const timer = setTimeout(() => reject(new Error('The database does not open')), timeoutMs)
         opening.then(
@@ -29,6 +28,15 @@ export function reuseDatabaseConnection<T>(
       shared = { opening, limit }
     }
     return Promise.race([shared.opening, shared.limit])
+  }
+}
+
+/** Some browsers throw an error at once if they refuse access. Returns a rejected promise then. */
+function startConnecting<T>(connect: () => Promise<T>): Promise<T> {
+  try {
+    return connect()
+  } catch (error) {
+    return Promise.reject(error)
   }
 }
 
