@@ -437,7 +437,7 @@ async function startPhone(local: Cloud) {
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
       { refresh: async () => {} },
-      new PendingPaymentStore(new InMemoryDurableStore(), choices, Promise.resolve('1')),
+      new PendingPaymentStore(new InMemoryDurableStore(), Promise.resolve('1')),
     ),
     herd: new DeerProfileUseCase(cloud, pictures, pictures),
     camera: deviceNamed('Scrape Line'),

@@ -73,12 +73,3 @@ it('keeps the preferences of the next user although the database has failed duri
   preferences.set('user.inbox', 'from the next user')
   expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
 })
-
-it('keeps the preferences and the mark that an earlier version of the app has stored', async () => {
-  preferences.set('user.inbox', 'messages')
-  preferences.set('clear_due', 'guest')
-  expect([await start().repeatLostDeletions(), await start().findDue()]).toEqual([false, 'guest'])
-  expect(preferences.get('user.inbox')).toBe('messages')
-  await start().unmark('guest')
-  expect(await start().findDue()).toBeUndefined()
-})

@@ -25,8 +25,7 @@ const lastDeletionKey = 'last_deletion'
 
 /**
  * Remembers what has to be deleted, even if the phone ends the app a moment later or its storage is full. Never
- * rejects: marks that the database can't store are written to `localStorage`, which has a quota of its own. Earlier
- * versions of the app stored all marks there.
+ * rejects: marks that the database can't store are written to `localStorage`, which has a quota of its own.
  */
 export class DeletionMarks {
   static readonly provided = provideWhileAppIsOpen(get => new DeletionMarks(get(DurableStore), get(SynchronousStorage)))

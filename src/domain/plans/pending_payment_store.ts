@@ -2,7 +2,6 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { type DurableRecord, DurableStore } from '../../storage/durable_store'
-import { type PreferenceDefinition, PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { findPaymentOwner, type PaymentRecordKey } from './payment_owner'
 
@@ -11,30 +10,22 @@ interface PendingPayment {
   readonly at: number
 }
 
-/** A kind of payment, such as purchases or unpaid bills, with the key and schema of its stored records. */
-interface PaymentKind<T extends PendingPayment> {
-  readonly record: DurableRecord<readonly OwnedPayment<T>[]>
-  /** Earlier versions of the app have stored the payments here. */
-  readonly previousPlace: PreferenceDefinition<readonly T[]>
-}
-
 interface OwnedPayment<T> {
   /** The user who has paid. */
   readonly owner: string
   readonly payment: T
 }
 
-export const definePaymentKind = <T extends PendingPayment>(
+/** The stored payments of one kind, such as purchases or unpaid bills, of all users. */
+type PaymentRecord<T extends PendingPayment> = DurableRecord<readonly OwnedPayment<T>[]>
+
+export const definePaymentRecord = <T extends PendingPayment>(
   key: PaymentRecordKey,
   schema: z.ZodMiniType<T>,
-  previousPlace: PreferenceDefinition<readonly T[]>,
-): PaymentKind<T> => ({
-  record: {
-    key,
-    kind: z.array(z.object({ owner: z.string(), payment: schema })) as z.ZodMiniType<readonly OwnedPayment<T>[]>,
-    byDefault: [],
-  },
-  previousPlace,
+): PaymentRecord<T> => ({
+  key,
+  kind: z.array(z.object({ owner: z.string(), payment: schema })) as z.ZodMiniType<readonly OwnedPayment<T>[]>,
+  byDefault: [],
 })
 
 /** After this time, the payments of users who haven't signed in again are deleted. */
@@ -45,23 +36,20 @@ const keptForOthersMs = 24 * 60 * 60_000
  * later. Users only get their own payments, also after others have used the phone.
  */
 export class PendingPaymentStore {
-  static readonly provided = provideWhileSignedIn(
-    get => new PendingPaymentStore(get(DurableStore), get(PreferenceStore), findOwner(get)),
-  )
+  static readonly provided = provideWhileSignedIn(get => new PendingPaymentStore(get(DurableStore), findOwner(get)))
 
   constructor(
     private readonly store: Pick<DurableStore, 'read' | 'change'>,
-    private readonly preferences: PreferenceStore,
     /** The signed-in user. Undefined in demo mode, which has no payments. */
     private readonly owner: Promise<string | undefined>,
   ) {}
 
   /** Rejects if the payments can't be read. Don't treat that as if there were none. */
-  async read<T extends PendingPayment>(kind: PaymentKind<T>): Promise<readonly T[]> {
+  async read<T extends PendingPayment>(record: PaymentRecord<T>): Promise<readonly T[]> {
     const owner = await this.owner
-    const stored = await this.store.read(kind.record)
-    if (stored.some(each => isOutdated(each, owner))) void this.change(kind, own => own).catch(() => {})
-    return this.#paymentsOf(owner, stored, kind)
+    const stored = await this.store.read(record)
+    if (stored.some(each => isOutdated(each, owner))) void this.change(record, own => own).catch(() => {})
+    return findPaymentsOf(owner, stored)
   }
 
   /**
@@ -69,30 +57,21 @@ export class PendingPaymentStore {
    * or with the error that `update` throws. Simultaneous changes by two windows don't undo each other.
    */
   async change<T extends PendingPayment>(
-    kind: PaymentKind<T>,
+    record: PaymentRecord<T>,
     update: (current: readonly T[]) => readonly T[],
   ): Promise<readonly T[]> {
     const owner = await this.owner
     if (owner === undefined) return update([])
-    const all = await this.store.change(kind.record, stored => [
+    const all = await this.store.change(record, stored => [
       ...stored.filter(each => each.owner !== owner && !isOutdated(each, owner)),
-      ...update(this.#paymentsOf(owner, stored, kind)).map(payment => ({ owner, payment })),
+      ...update(findPaymentsOf(owner, stored)).map(payment => ({ owner, payment })),
     ])
-    if (this.preferences.reload(kind.previousPlace).length > 0) this.preferences.set(kind.previousPlace, [])
-    return all.filter(each => each.owner === owner).map(({ payment }) => payment)
-  }
-
-  #paymentsOf<T extends PendingPayment>(
-    owner: string | undefined,
-    stored: readonly OwnedPayment<T>[],
-    { previousPlace }: PaymentKind<T>,
-  ): readonly T[] {
-    if (owner === undefined) return []
-    const own = stored.filter(each => each.owner === owner).map(({ payment }) => payment)
-    const previous = this.preferences.reload(previousPlace).filter(({ at }) => !own.some(each => each.at === at))
-    return [...previous, ...own]
+    return findPaymentsOf(owner, all)
   }
 }
+
+const findPaymentsOf = <T>(owner: string | undefined, stored: readonly OwnedPayment<T>[]): readonly T[] =>
+  stored.filter(each => each.owner === owner).map(({ payment }) => payment)
 
 const isOutdated = (stored: OwnedPayment<PendingPayment>, user: string | undefined): boolean =>
   stored.owner !== user && Date.now() - stored.payment.at > keptForOthersMs

@@ -1,7 +1,6 @@
 import * as z from 'zod/mini'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
-import { definePreferenceKeptAfterSignOut } from '../../storage/preference_store'
-import { definePaymentKind } from './pending_payment_store'
+import { definePaymentRecord } from './pending_payment_store'
 
 /**
  * A single video that exceeds the plan. Its price may be 0: if the plan has videos left, the server uses one of them.
@@ -65,11 +64,7 @@ const PendingPurchase = z.object({
 })
 export type PendingPurchase = z.infer<typeof PendingPurchase>
 
-export const pendingPurchases = definePaymentKind(
-  'purchases',
-  PendingPurchase,
-  definePreferenceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), []),
-)
+export const pendingPurchases = definePaymentRecord('purchases', PendingPurchase)
 
 /** Whether one of the orders has to wait for the result of the other: the user could pay for the same thing twice. */
 export function areOrdersInConflict(one: PurchaseOrder, other: PurchaseOrder): boolean {

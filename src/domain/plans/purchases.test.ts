@@ -5,7 +5,6 @@ import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
-import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { PendingPaymentStore } from './pending_payment_store'
 import { inferPurchaseOutcomeFromPlan, type PendingPurchase, type PurchaseOrder } from './purchase_order'
@@ -20,22 +19,22 @@ const withLiveView = subscribedTo(1, {
 })
 const lost = new AppFailure('unreachable', 'the line broke')
 
-function setUp(store = new InMemoryDurableStore(), preferences = new InMemorySynchronousStorage(), user = '1') {
+function setUp(store = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => subscribedTo(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
-  const payments = new PendingPaymentStore(store, createInMemoryPreferenceStore(preferences), Promise.resolve(user))
+  const payments = new PendingPaymentStore(store, Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
   return { send, loadPlan, purchases, pay, store }
 }
 
-/** The preferences of a phone on which an earlier version of the app has sent a purchase. */
-function preferencesWith(open: PendingPurchase): InMemorySynchronousStorage {
-  const preferences = new InMemorySynchronousStorage()
-  preferences.set('lasting.open_purchases', JSON.stringify([open]))
-  return preferences
+/** The storage of a phone on which the app was closed after it had sent a purchase. */
+function storeWith(payment: PendingPurchase): InMemoryDurableStore {
+  const storage = new InMemorySynchronousStorage()
+  storage.set('durable.purchases', JSON.stringify([{ owner: '1', payment }]))
+  return new InMemoryDurableStore(storage)
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -116,7 +115,7 @@ it('reports a purchase from days ago as untraceable', async () => {
 
   // Days later, a higher number of videos doesn't prove the purchase: more may have been bought from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
-  const later = setUp(undefined, preferencesWith(packages))
+  const later = setUp(storeWith(packages))
   later.loadPlan.mockResolvedValue(subscribedTo(1, { additionalTransmissions: 60 }))
   const laterOutcome = later.purchases.waitForOutcome(packages)
   await vi.advanceTimersByTimeAsync(130_000)
@@ -196,7 +195,7 @@ it('restores live view after a restart, and reports if that or the promo code fa
   expect(next.send.mock.calls).toEqual([[restoreLiveView]])
 
   const later = { order, name: '', at: Date.now(), laterCode: 'LATER10' }
-  const withCode = setUp(undefined, preferencesWith(later))
+  const withCode = setUp(storeWith(later))
   withCode.send.mockRejectedValue(refusal('PromoCodeExpired'))
   withCode.loadPlan.mockResolvedValue(subscribedTo(3))
   const paid = withCode.purchases.waitForOutcome(later)
@@ -234,12 +233,12 @@ it('sends nothing if the purchase can’t be stored', async () => {
 
 it('shows a pending purchase only to the user who has sent it', async () => {
   const open = { order, name: 'Unlimited + for Creek', at: Date.now() - 1000 }
-  const { store, purchases } = setUp(undefined, preferencesWith(open))
+  const { store, purchases } = setUp(storeWith(open))
   const more = { devices: ['other'], planId: 3 }
   void purchases.pay(more, 'Basic for Pond', defineApiCall('PUT', '/plan')).catch(() => {})
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
-  const nameOf = async (user: string) => (await setUp(store, undefined, user).purchases.load()).map(({ name }) => name)
+  const nameOf = async (user: string) => (await setUp(store, user).purchases.load()).map(({ name }) => name)
   expect([await nameOf('2'), await nameOf('1')]).toEqual([[], ['Unlimited + for Creek']])
 })
 

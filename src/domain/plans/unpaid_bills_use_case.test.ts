@@ -3,9 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
-import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
-import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import type { LoadableDevicePlan } from './device_plans'
 import { PendingPaymentStore } from './pending_payment_store'
@@ -36,7 +34,6 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
   }
   const repayArrears = vi.fn(charge)
   const store = new InMemoryDurableStore()
-  const preferences = new InMemorySynchronousStorage()
   const start = () =>
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
@@ -45,9 +42,9 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
-      new PendingPaymentStore(store, createInMemoryPreferenceStore(preferences), Promise.resolve('1')),
+      new PendingPaymentStore(store, Promise.resolve('1')),
     )
-  return { store, preferences, debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -114,16 +111,6 @@ it('reports the result of a payment that was pending when the app was closed', a
   await vi.advanceTimersByTimeAsync(30_000)
   expect([await result, next.isPaying.value, await start().finishPendingPayment()]).toEqual(['paid', false, undefined])
   expect(repayArrears).toHaveBeenCalledOnce()
-})
-
-it('waits for a payment that an earlier version of the app has sent', async () => {
-  const { preferences, charge, start, repayArrears } = setUp({ bankS: 30 })
-  void charge()
-  preferences.set('lasting.open_repayment', JSON.stringify({ at: Date.now(), devices: [] }))
-  const result = start().pay()
-  await vi.advanceTimersByTimeAsync(40_000)
-  expect([await result, await start().finishPendingPayment()]).toEqual(['paid', undefined])
-  expect(repayArrears).not.toHaveBeenCalled()
 })
 
 it('sends nothing if the payment can’t be stored', async () => {

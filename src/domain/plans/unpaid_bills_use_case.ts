@@ -7,12 +7,11 @@ import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/payment_card_model'
-import { definePreferenceKeptAfterSignOut } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
 import { CardsUseCase, getDefaultPaymentCard } from './payment_cards_use_case'
-import { definePaymentKind, PendingPaymentStore } from './pending_payment_store'
+import { definePaymentRecord, PendingPaymentStore } from './pending_payment_store'
 
 interface Debt {
   readonly isOwed: boolean
@@ -35,21 +34,8 @@ const PendingDebtPayment = z.object({
 })
 type PendingDebtPayment = z.infer<typeof PendingDebtPayment>
 
-/**
- * There is at most one, since all bills are paid together. Earlier versions of the app stored null if there was none.
- */
-const debtPayments = definePaymentKind(
-  'debt_payments',
-  PendingDebtPayment,
-  definePreferenceKeptAfterSignOut(
-    'open_repayment',
-    z.pipe(
-      PendingDebtPayment,
-      z.transform(payment => [payment]),
-    ),
-    [],
-  ),
-)
+/** There is at most one for each user, since all bills are paid together. */
+const debtPayments = definePaymentRecord('debt_payments', PendingDebtPayment)
 
 /**
  * `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. `notStored`: nothing

@@ -187,8 +187,8 @@ export class AuthUseCase {
     ])
     // Without an email address, the last user was a guest or has deleted their account: see `deleteRemainingData`.
     if (hadLostDeletions && (await tokens.read('email')) === undefined) choices.giveLastingTo(undefined)
-    // Neither the demo nor a guest leaves a session. If there is one, the user has signed in since, with an earlier
-    // version of the app that doesn't know this mark. A web host may return to such a version for a while.
+    // Neither the demo nor a guest leaves a session. If there is one, the user has signed in since, and the mark is only
+    // left because the phone's database refused to delete it.
     const isMarkOutdated = isRemembered && (markedDue === 'demo' || markedDue === 'guest')
     if (isMarkOutdated) await clearCache.unmark(markedDue)
     const due = isMarkOutdated ? undefined : (markedDue ?? (hasOldGuest ? 'guest' : undefined))

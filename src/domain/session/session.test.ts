@@ -481,7 +481,7 @@ describe('a restart of the app', () => {
   })
 
   it.each(['demo', 'guest'])(
-    'keeps a session that an earlier version of the app has stored since a %s ended here',
+    'keeps a session if the mark for deleting the data of a %s is still there',
     async reason => {
       preferences.set('durable.clear_due', JSON.stringify(reason))
       startApp()

@@ -42,17 +42,25 @@ export interface QueuedDeviceChange<Content = SettingsChange | DetailsChange> {
   readonly sentAtMs: number | undefined
 }
 
-/** Earlier versions of the app read this, too. If `record` is set, it contains the change, and `change` is empty. */
+const jsonObjectSchema = z.record(z.string(), z.unknown())
+
 const StoredChange = z.object({
   key: z.string(),
   devices: z.array(
     z.object({ id: z.string(), name: z.string(), model: Model, firmware: createOptionalSchema(z.string()) }),
   ),
-  change: z.record(z.string(), z.unknown()),
-  seen: createOptionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
-  record: createOptionalSchema(
-    z.object({ change: changedDeviceDetailsSchema, seen: z.record(z.string(), z.array(changedDeviceDetailsSchema)) }),
-  ),
+  content: z.discriminatedUnion('kind', [
+    z.object({
+      kind: z.literal('settings'),
+      change: jsonObjectSchema,
+      seen: z.record(z.string(), z.array(jsonObjectSchema)),
+    }),
+    z.object({
+      kind: z.literal('details'),
+      change: changedDeviceDetailsSchema,
+      seen: z.record(z.string(), z.array(changedDeviceDetailsSchema)),
+    }),
+  ]),
   isCopy: z.boolean(),
   sentAtMs: createOptionalSchema(z.number()),
 })
@@ -77,15 +85,9 @@ export class QueuedDeviceChangesDbProvider extends DbProvider<z.infer<typeof Sto
     }
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
-      .map(({ change, seen = {}, record, ...rest }) => ({
+      .map(({ content, ...rest }) => ({
         ...rest,
-        content: record
-          ? { kind: 'details', ...record }
-          : {
-              kind: 'settings',
-              change: parseSettingsWithoutDefaults(change),
-              seen: convertEach(seen, parseSettingsWithoutDefaults),
-            },
+        content: content.kind === 'details' ? content : convertSettings(content, parseSettingsWithoutDefaults),
         isInBackground: true,
       }))
   }
@@ -109,12 +111,10 @@ export class QueuedDeviceChangesDbProvider extends DbProvider<z.infer<typeof Sto
   }
 }
 
-function toJson({ isInBackground: _, content, ...rest }: QueuedDeviceChange): JsonObject {
-  const { kind, change, seen } = content
-  return kind === 'details'
-    ? { ...rest, change: {}, record: { change, seen } }
-    : { ...rest, change: serializeDeviceSettings(change), seen: convertEach(seen, serializeDeviceSettings) }
-}
+const toJson = ({ isInBackground: _, content, ...rest }: QueuedDeviceChange): JsonObject => ({
+  ...rest,
+  content: content.kind === 'details' ? content : convertSettings(content, serializeDeviceSettings),
+})
 
 let lastKey = 0
 
@@ -127,5 +127,11 @@ export function createQueuedChangeKey(): string {
   return String(lastKey)
 }
 
-const convertEach = <From, To>(seen: Readonly<Record<string, readonly From[]>>, convert: (settings: From) => To) =>
-  Object.fromEntries(Object.entries(seen).map(([id, all]) => [id, all.map(convert)]))
+const convertSettings = <From, To>(
+  { change, seen }: { readonly change: From; readonly seen: Readonly<Record<string, readonly From[]>> },
+  convert: (settings: From) => To,
+) => ({
+  kind: 'settings' as const,
+  change: convert(change),
+  seen: Object.fromEntries(Object.entries(seen).map(([id, all]) => [id, all.map(convert)])),
+})
