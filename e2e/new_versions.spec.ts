@@ -30,12 +30,14 @@ async function startHost() {
       ['/files.js', `self.appVersion = ${JSON.stringify(appVersion)}`],
       ...files,
     ])
-    const script = missingPaths.has(url) ? undefined : scripts.get(url)
-    const type = script === undefined ? 'text/html' : 'text/javascript'
     const cacheControl = url.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache'
+    const respond = (status: number, type: string, body: string) =>
+      response.writeHead(status, { 'content-type': type, 'cache-control': cacheControl }).end(body)
+    const script = scripts.get(url)
+    if (missingPaths.has(url)) respond(404, 'text/plain', 'Not found')
+    else if (script !== undefined) respond(200, 'text/javascript', script)
     // Like many hosts, responds with the page to all unknown paths.
-    response.writeHead(missingPaths.has(url) ? 404 : 200, { 'content-type': type, 'cache-control': cacheControl })
-    response.end(script ?? page(pageVersion))
+    else respond(200, 'text/html', page(pageVersion))
   })
   await new Promise<void>(resolve => server.listen(0, 'localhost', resolve))
   return {
@@ -147,14 +149,7 @@ test('loads a file again for which the host has sent a page', async ({ page }) =
   const load = (path: string) =>
     page.evaluate(async path => ((await (await fetch(path)).text()).startsWith('<') ? 'page' : 'file'), path)
   expect(await load('/assets/late.js')).toBe('page')
-  // An earlier version of the app's service worker has stored such a page.
-  await page.evaluate(async () => {
-    const html = new Response('<!doctype html>', { headers: { 'content-type': 'text/html' } })
-    await (await caches.open('app-one')).put('/assets/stored.js', html)
-  })
-  for (const path of ['/assets/late.js', '/assets/stored.js']) {
-    addFile(path, 'export default 1')
-    expect(await load(path)).toBe('file')
-  }
+  addFile('/assets/late.js', 'export default 1')
+  expect(await load('/assets/late.js')).toBe('file')
   stop()
 })

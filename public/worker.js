@@ -103,7 +103,7 @@ async function prepareCaching(cache, hashes) {
   await cache.put(hashesPath, new Response(JSON.stringify(hashes)))
   return async (file, options) => {
     const identicalFile = fileByHash.get(hashes[file])
-    const copy = identicalFile && (await findCached(identicalFile))
+    const copy = identicalFile && (await caches.match(identicalFile))
     // A new response has no URL. With the old one, a script's relative imports would load the other version's files.
     const response = copy ? new Response(copy.body, copy) : await download(file, options)
     if (!response.ok) throw new Error(`${file}: ${response.status}`)
@@ -134,13 +134,6 @@ async function download(file, options) {
   const response = await fetch(file, options)
   const isMissing = isAsset(new URL(response.url).pathname) && (!response.ok || isHtml(response))
   return isMissing ? fetch(file, { ...options, cache: 'reload' }) : response
-}
-
-/** Finds a file in the caches. Deletes pages that an earlier version of this worker has stored instead of an asset. */
-async function findCached(url) {
-  const cached = await caches.match(url)
-  if (!cached || !isAsset(new URL(url, self.location.origin).pathname) || !isHtml(cached)) return cached
-  for (const name of await caches.keys()) await (await caches.open(name)).delete(url)
 }
 
 /** The completely cached versions, newest first. */
@@ -177,7 +170,7 @@ async function openApp(request) {
 
 /** Returns a file from the cache. Files that weren't cached ahead are cached on first use. */
 async function findFile(request) {
-  const cached = await findCached(request.url)
+  const cached = await caches.match(request.url)
   if (cached) return cached
   const response = await download(request)
   const [newest] = response.status === 200 && !isHtml(response) ? await completeVersions() : []
