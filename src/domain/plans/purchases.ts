@@ -63,7 +63,6 @@ export class PurchaseProcessor {
   )
 
   readonly #pending = new BehaviorSubject<readonly PendingPurchase[]>([])
-  #isPaying = false
   /** Results by the time of the purchase. Everyone who waits for a purchase gets the same result. */
   readonly #results = new Map<number, Promise<FinalPurchaseResult>>()
   readonly #abort = new AbortController()
@@ -116,16 +115,23 @@ export class PurchaseProcessor {
     apiCall: ApiCall<unknown>,
     details: OptionalPurchaseDetails = {},
   ): Promise<FinalPurchaseResult> {
-    const purchase = { ...details, order, name }
-    // Users may request videos from several cameras in quick succession.
-    if (order.video) return this.#storeAndPay(purchase, apiCall)
-    if (this.#isPaying) return { outcome: 'otherPayment' }
-    this.#isPaying = true
+    let isBlocked = false
+    let purchase: PendingPurchase = { ...details, order, name, at: Date.now() }
     try {
-      return await this.#storeAndPay(purchase, apiCall)
-    } finally {
-      this.#isPaying = false
+      await this.#changePending(pending => {
+        // Another page or window may be paying for the same thing.
+        isBlocked = pending.some(other => areOrdersInConflict(other.order, order))
+        // `at` identifies a purchase, but several videos can be ordered in the same millisecond.
+        while (pending.some(({ at }) => at === purchase.at)) purchase = { ...purchase, at: purchase.at + 1 }
+        return isBlocked ? pending : [...pending, purchase]
+      })
+    } catch (error) {
+      AppLogger.w(`The purchase was not sent, because it can't be stored: ${error}`)
+      return { outcome: 'notStored' }
     }
+    if (isBlocked) return { outcome: 'otherPayment' }
+    if (this.#abort.signal.aborted) throw new AppFailure('cancelled', 'The user has signed out')
+    return this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
   }
 
   /**
@@ -138,30 +144,6 @@ export class PurchaseProcessor {
 
   dispose(): void {
     this.#abort.abort()
-  }
-
-  async #storeAndPay(
-    newPurchase: Omit<PendingPurchase, 'at'>,
-    apiCall: ApiCall<unknown>,
-  ): Promise<FinalPurchaseResult> {
-    let isBlocked = false
-    let at = Date.now()
-    try {
-      await this.#changePending(pending => {
-        // Another window may be paying for the same thing.
-        isBlocked = pending.some(({ order }) => areOrdersInConflict(order, newPurchase.order))
-        // `at` identifies a purchase, but several videos can be ordered in the same millisecond.
-        while (pending.some(other => other.at === at)) at++
-        return isBlocked ? pending : [...pending, { ...newPurchase, at }]
-      })
-    } catch (error) {
-      AppLogger.w(`The purchase was not sent, because it can't be stored: ${error}`)
-      return { outcome: 'notStored' }
-    }
-    if (isBlocked) return { outcome: 'otherPayment' }
-    if (this.#abort.signal.aborted) throw new AppFailure('cancelled', 'The user has signed out')
-    const purchase = { ...newPurchase, at }
-    return this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
   }
 
   /** Makes all callers wait for the same result, since the steps after a payment must only run once. */
