@@ -13,7 +13,7 @@ import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useCopySettingPanel, useDeviceSettingsContext, useUnsentChangeHint } from './use_setting'
+import { useDeviceSettingsContext, useSettingCopier, useUnsentChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
 export function TimeAndLocationSettingsGroup() {
@@ -91,15 +91,14 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
 /** The time zone. It's stored separately from the device's settings. */
 function TimeZoneRow() {
   const bloc = useDependency(SettingsBloc)
-  const copy = useCopySettingPanel()
   const { camera, canChange } = useDeviceSettingsContext()
   const unsent = useUnsentChangeHint('timezone')
-  const copying = copy<string>({
+  const copier = useSettingCopier<string>({
     title: texts.timezone,
     setting: 'timezone',
     textOf: formatTimeZoneLabel,
     currentValueOf: target => (target.camera.timezone ? formatTimeZoneLabel(target.camera.timezone) : ''),
-    run: (zone, targets) => bloc.copyTimeZone(zone, targets),
+    copy: (zone, targets) => bloc.copyTimeZone(zone, targets),
   })
   return (
     <ChoiceRow
@@ -111,9 +110,9 @@ function TimeZoneRow() {
       isEnabled={canChange}
       onChange={async zone => {
         await bloc.saveDetails({ timezone: zone })
-        if (bloc.unsentDetails.value.timezone === undefined) copying?.offer(zone)
+        if (bloc.unsentDetails.value.timezone === undefined) copier?.offer(zone)
       }}
-      panel={copying?.panel}
+      panel={copier?.createPanel}
       testId="settings-time-zone"
       valueKey="settings_time_zone"
     />
