@@ -18,10 +18,7 @@ export interface DeviceCardState {
 interface CardAddition {
   /** Identifies the button or notice. Has to be unique within the feature. */
   readonly key: string
-  /**
-   * Whether the device's card has this button or notice. Called for every device in the list, since the heights of the
-   * cards depend on it. So it has to be fast, and can't load anything.
-   */
+  /** Whether the device's card has this button or notice. Called at each rendering, so it can't load anything. */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardState) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: DependencyGetter) => Observable<unknown>
@@ -34,8 +31,8 @@ interface DrawnAddition extends CardAddition {
 /** A strip above or below the main area of a card, such as the weekly calendar of a feeder. */
 export interface DeviceCardExtraSection extends DrawnAddition {
   readonly place: 'above' | 'below'
-  /** The exact height of this part of the card. `textScale` is 1 for normal text and 1.9 for the largest. */
-  readonly heightPx: (textScale: number, widthPx: number) => number
+  /** The exact height of this part of the card, in the unit that grows with the user's text size. */
+  readonly heightRem: number
 }
 
 /**

@@ -40,9 +40,6 @@ const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardState): 
 const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardState): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
-const weekPx = 68
-const gapPx = 8
-
 export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
     place: 'below',
@@ -50,7 +47,7 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
     // Cards with large photos have room for the calendar of the current week. Compact cards show the calendar only
     // while they are expanded.
     isShown: (camera, { view, isOpen }) => isReady(camera) && (view === 'item' || isOpen),
-    heightPx: textScale => weekPx * textScale + gapPx,
+    heightRem: 4.75,
     Content: FeedingWeekCalendar,
   },
   {

@@ -17,7 +17,6 @@ import {
 import { deviceActivationRoute } from './onboarding_routes'
 
 const ReplacementStrip = createLazyComponent(() => import('./card/device_replacement_progress_notice'))
-const stripPx = 48
 
 export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
@@ -27,7 +26,7 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
       camera.activeDeviceReplacement !== undefined &&
       get(DeviceReplacementProgressStore).noticeOf(camera) !== undefined,
     changes: get => get(DeviceReplacementProgressStore).changes,
-    heightPx: textScale => stripPx * textScale,
+    heightRem: 3,
     Content: ReplacementStrip,
   },
   {

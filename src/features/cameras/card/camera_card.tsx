@@ -43,8 +43,6 @@ interface CameraCardProps {
   readonly layout: DeviceCardLayoutType
   /** The view that the user has chosen for all devices. */
   readonly view: 'list' | 'item'
-  readonly widthPx: number
-  readonly textScale: number
   /** Whether the card shows the device's actions. */
   readonly isExpanded: boolean
   /** Called when the user taps the card, before the device's page opens. */
@@ -55,7 +53,7 @@ interface CameraCardProps {
 
 /** A device in the list: a compact row, or a large photo with the status below. */
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
-  const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
+  const { camera, layout, view, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useActiveStatusEvents(id)
   const additions = useDependency(DeviceCardButtonsAndNoticesBloc)
@@ -67,13 +65,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   return (
     <article className={styles.card} {...getTestIdAttributes('deviceList_device_card', { value: name })}>
       {above.map(addition => (
-        <DeviceCardSectionWidget
-          key={addition.key}
-          addition={addition}
-          camera={camera}
-          textScale={textScale}
-          widthPx={widthPx}
-        />
+        <DeviceCardSectionWidget key={addition.key} addition={addition} camera={camera} />
       ))}
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
@@ -134,13 +126,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         )}
       </div>
       {below.map(addition => (
-        <DeviceCardSectionWidget
-          key={addition.key}
-          addition={addition}
-          camera={camera}
-          textScale={textScale}
-          widthPx={widthPx}
-        />
+        <DeviceCardSectionWidget key={addition.key} addition={addition} camera={camera} />
       ))}
       {details && (isExpanded || layout === 'readings') && (
         <DeviceCardDetailsSection camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />

@@ -45,33 +45,6 @@ export const getVisibleDeviceCardDetails = (
   layout: DeviceCardLayoutType,
 ): CardDetails => (isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] })
 
-const readingCount = 6
-const readingRowPx = 32
-const actionRowPx = 48
-/**
- * The minimum width of a weather value or an action at the normal text size. If two don't fit side by side, each gets
- * its own row.
- */
-const minColumnPx = 136
-const gapPx = 8
-const edgePx = 12
-
-/**
- * Estimates the height of the details, so that the list can reserve the space before it renders the card. Keep this
- * close to the style sheets: a card is never lower than estimated.
- */
-export function getDeviceCardDetailsHeightPx(
-  { weather, actions }: CardDetails,
-  textScale: number,
-  cardPx: number,
-): number {
-  const columnPx = (cardPx - 2 * edgePx - gapPx) / 2
-  const columnCount = columnPx < minColumnPx * textScale ? 1 : 2
-  const readings = weather ? (readingCount / columnCount) * readingRowPx * textScale + gapPx : 0
-  const rows = Math.ceil(actions.length / columnCount)
-  return readings + (rows > 0 ? rows * (actionRowPx * textScale + gapPx) + gapPx : 0)
-}
-
 interface DeviceCardDetailsSectionProps {
   readonly camera: AppCameraModel
   readonly details: CardDetails

@@ -3,11 +3,10 @@ import { expect, it } from 'vitest'
 import type { DeviceCardButtonOrNotice } from '../../../domain/home/device_card_button_or_notice'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceCardButtonsAndNoticesBloc } from './device_card_buttons_and_notices_bloc'
-import { getDeviceCardButtonsAndNoticesHeightPx } from './device_card_buttons_and_notices_widget'
 
 const Content = () => null
 
-it('collects the additions of all features for a card, and calculates their height', () => {
+it('collects the additions of all features for a card', () => {
   const replaced = new BehaviorSubject<readonly string[]>([])
   const additions: readonly DeviceCardButtonOrNotice[] = [
     {
@@ -15,7 +14,7 @@ it('collects the additions of all features for a card, and calculates their heig
       key: 'replacement',
       isShown: ({ id }) => replaced.value.includes(id),
       changes: () => replaced,
-      heightPx: textScale => 40 * textScale,
+      heightRem: 3,
       Content,
     },
     { place: 'button', key: 'activate', isShown: ({ simState }) => simState !== 'activated', Content },
@@ -26,19 +25,14 @@ it('collects the additions of all features for a card, and calculates their heig
   const bloc = new DeviceCardButtonsAndNoticesBloc(() => expect.fail('not needed'), additions)
   const device = { id: 'a', model: 608, cloudId: 1, imei: '1', name: 'a', email: '', simState: 'deactivated' }
   const camera = AppCameraModel.parse(device)
-  const shown = (scale = 1) => {
-    const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
-    const keys = [...above, ...below, ...actions].map(({ key }) => key)
-    return [
-      keys,
-      button?.key,
-      getDeviceCardButtonsAndNoticesHeightPx({ above, below, button, actions, tap }, scale, 358),
-    ]
+  const shown = () => {
+    const { above, below, button, actions } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
+    return [[...above, ...below, ...actions].map(({ key }) => key), button?.key]
   }
-  expect(shown()).toEqual([['feed', 'remove'], 'activate', 68])
+  expect(shown()).toEqual([['feed', 'remove'], 'activate'])
   const { value } = bloc.version
   replaced.next(['a'])
   expect(bloc.version.value).toBeGreaterThan(value)
-  expect(shown(1.5)).toEqual([['replacement', 'feed', 'remove'], 'activate', 68 + 84])
+  expect(shown()).toEqual([['replacement', 'feed', 'remove'], 'activate'])
   bloc.dispose()
 })

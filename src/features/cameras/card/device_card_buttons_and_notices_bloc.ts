@@ -31,10 +31,7 @@ export interface ButtonsAndNoticesOnDeviceCard {
   readonly tap: Pick<DeviceCardTapHandler, 'label' | 'open' | 'load'> | undefined
 }
 
-/**
- * Collects the buttons and notices that the app's features add to the device cards. Used by the cards,
- * and by the list to estimate the heights of the cards.
- */
+/** Collects the buttons and notices that the app's features add to the device cards. */
 export class DeviceCardButtonsAndNoticesBloc {
   static readonly provided = provideWhileSignedIn(
     get => new DeviceCardButtonsAndNoticesBloc(get, Object.values(files).flat()),

@@ -5,35 +5,16 @@ import type {
 } from '../../../domain/home/device_card_button_or_notice'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ButtonsAndNoticesOnDeviceCard } from './device_card_buttons_and_notices_bloc'
 import styles from './device_card_buttons_and_notices_widget.module.css'
-
-const buttonPx = 48
-const aroundButtonPx = 20
-
-/**
- * Estimates how much height a device's card needs for the sections and the button that other features add to it. The
- * list of cameras reserves this space before it renders the card.
- */
-export function getDeviceCardButtonsAndNoticesHeightPx(
-  { above, below, button }: ButtonsAndNoticesOnDeviceCard,
-  textScale: number,
-  widthPx: number,
-): number {
-  const sectionsPx = [...above, ...below].reduce((sum, { heightPx }) => sum + heightPx(textScale, widthPx), 0)
-  return sectionsPx + (button ? buttonPx * textScale + aroundButtonPx : 0)
-}
 
 interface DeviceCardSectionWidgetProps {
   readonly addition: DeviceCardExtraSection
   readonly camera: AppCameraModel
-  readonly textScale: number
-  readonly widthPx: number
 }
 
-export function DeviceCardSectionWidget({ addition, camera, textScale, widthPx }: DeviceCardSectionWidgetProps) {
+export function DeviceCardSectionWidget({ addition, camera }: DeviceCardSectionWidgetProps) {
   return (
-    <div className={styles.strip} data-place={addition.place} style={{ height: addition.heightPx(textScale, widthPx) }}>
+    <div className={styles.strip} data-place={addition.place} style={{ height: `${addition.heightRem}rem` }}>
       <Guarded name={addition.key}>
         <addition.Content camera={camera} />
       </Guarded>

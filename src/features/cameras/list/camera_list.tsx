@@ -3,7 +3,6 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRe
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { CameraListRow } from '../../../domain/devices/cameras_and_selected_groups'
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
-import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { DeviceListScrollTarget } from '../../../domain/home/device_list_scroll_target'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -17,14 +16,7 @@ import { listReorderingTexts } from '../../../widgets/sorting/list_reordering_te
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
 import { getListItemDropBounds, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
 import { CameraCard } from '../card/camera_card'
-import {
-  type DeviceCardLayoutType,
-  getDeviceCardDetailsHeightPx,
-  getExpandedDeviceCardDetails,
-  getVisibleDeviceCardDetails,
-} from '../card/card_details'
-import { DeviceCardButtonsAndNoticesBloc } from '../card/device_card_buttons_and_notices_bloc'
-import { getDeviceCardButtonsAndNoticesHeightPx } from '../card/device_card_buttons_and_notices_widget'
+import type { DeviceCardLayoutType } from '../card/card_details'
 import { getDeviceActivationNotice } from '../card/device_status_notices'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -62,8 +54,8 @@ const chipsGapPx = 32
 const largeTextScale = 1.15
 
 /**
- * Virtualized list: only the cards near the screen are rendered. Each card has at least its estimated height, so that
- * nothing moves when a photo or a status arrives. If its content needs more space, the card grows.
+ * Virtualized list: only the cards near the screen are rendered. Each card has at least the height of its photo and
+ * texts, so that nothing moves when they arrive. Whatever else it shows makes it higher.
  */
 export function CameraList(props: CameraListProps) {
   const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
@@ -80,41 +72,34 @@ export function CameraList(props: CameraListProps) {
     () => (isDefaultCardCollapsed || !openId ? openedByUser : [...openedByUser, openId]),
     [openedByUser, isDefaultCardCollapsed, openId],
   )
-  const events = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice)
-  const additions = useDependency(DeviceCardButtonsAndNoticesBloc)
-  const additionsVersion = useObservableValue(additions.version)
   const list = useRef<HTMLDivElement>(null)
   const headerPx = Math.round(groupPx * textScale)
   const reordering = useCameraListReordering({ ...props, topPx, list, groupPx: headerPx })
   const { rows, draggedKey, extraSpacePx, sorting } = reordering
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `additions.of` depends on the version
-  const estimateHeightPx = useCallback(
+  const getMinHeightPx = useCallback(
     (index: number) => {
       const row = rows[index]
       if (row?.kind !== 'camera') return headerPx
       const isLarge = textScale > largeTextScale
       const cardLayout = layoutFor(row.camera, layout)
-      const isOpen = opened.includes(row.camera.id)
-      const shown = additions.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
-      const details =
-        isOpen || cardLayout === 'readings' ? getExpandedDeviceCardDetails(row.camera, shown.actions) : undefined
-      const extraPx =
-        (details
-          ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
-          : 0) + getDeviceCardButtonsAndNoticesHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : getDeviceActivationNotice(row.camera) ? 148 : 128
-        return Math.round(Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx + extraPx)
+        return Math.round(Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx)
       }
-      return Math.round(((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx)
+      return Math.round(((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx)
     },
-    [rows, layout, cardPx, textScale, headerPx, opened, events, additions, additionsVersion],
+    [rows, layout, cardPx, textScale, headerPx],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
-  const heightOf = (index: number) => estimateHeightPx(index) + (place.excessPx.get(keyOf(index)) ?? 0)
+  const heightOf = (index: number) => getMinHeightPx(index) + (place.excessPx.get(keyOf(index)) ?? 0)
+  const rememberHeight = (index: number, measuredPx: number) => {
+    const heightPx = Math.round(measuredPx)
+    place.excessPx.set(keyOf(index), heightPx - getMinHeightPx(index))
+    return heightPx
+  }
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
@@ -124,9 +109,7 @@ export function CameraList(props: CameraListProps) {
       const box = entry?.borderBoxSize[0]
       // The row was just added. The browser will measure it before painting it, so don't force it to do so now.
       if (!box) return heightOf(index)
-      const heightPx = Math.round(box.blockSize)
-      place.excessPx.set(keyOf(index), heightPx - estimateHeightPx(index))
-      return heightPx
+      return rememberHeight(index, box.blockSize)
     },
     getItemKey: keyOf,
     scrollMargin: topPx,
@@ -155,7 +138,15 @@ export function CameraList(props: CameraListProps) {
     if (!isOtherView || !first) return
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(previous.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
-  }, [virtualizer, estimateHeightPx])
+  }, [virtualizer, getMinHeightPx])
+  // If a card has been expanded, the cards below have to move in the same frame.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: has to run whenever the heights change
+  useLayoutEffect(() => {
+    for (const row of list.current?.querySelectorAll<HTMLElement>('[data-index]') ?? []) {
+      const index = Number(row.dataset.index)
+      virtualizer.resizeItem(index, rememberHeight(index, row.offsetHeight))
+    }
+  }, [virtualizer, opened, layout])
   const justOpened = useRef<string>(undefined)
   const expand = useCallback(
     (camera: AppCameraModel) => {
@@ -228,7 +219,7 @@ export function CameraList(props: CameraListProps) {
         const row = rows[index]
         const shift = sorting && row ? getListItemShiftPx(sorting, row.key) : 0
         const rowStyle = {
-          minHeight: estimateHeightPx(index),
+          minHeight: getMinHeightPx(index),
           top: start - topPx,
           ...(shift !== 0 && { translate: `0 ${shift}px` }),
         }
@@ -250,8 +241,6 @@ export function CameraList(props: CameraListProps) {
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
                   view={layout}
-                  widthPx={cardPx}
-                  textScale={textScale}
                   isExpanded={opened.includes(row.camera.id)}
                   onOpen={onOpen}
                   onExpand={expand}

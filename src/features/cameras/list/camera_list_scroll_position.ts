@@ -9,6 +9,6 @@ export class CameraListScrollPosition {
   static readonly provided = provideWhileSignedIn(() => new CameraListScrollPosition())
 
   scrollOffset = 0
-  /** How much higher than estimated the rows are. Without this, the same position would show other rows. */
+  /** How much higher than their minimum the rows are. Without this, the same position would show other rows. */
   readonly excessPx = new Map<Key, number>()
 }
