@@ -24,7 +24,7 @@ test('announces a requested photo on any page, and adds it to the card and the g
   await page.getByTestId('home_tab').tap()
   await expect(card(page, 'Cabin Trail').getByRole('img', { name: /1 new photo|[2-9] new photos/ })).toBeVisible()
   await page.getByTestId('gallery_tab').tap()
-  await expect(page.getByText('601')).toBeVisible()
+  await expect(page.getByTestId('gallery_page_snapshot_count|601 photos and videos')).toBeVisible()
   await expect(page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })).toBeHidden()
 })
 

@@ -1,4 +1,4 @@
-import { accounts, cloud, expect, openApp, signIn, signInHere, signOut, test } from './app'
+import { accounts, cloud, expect, openApp, signIn, signInAsGuest, signInHere, signOut, test } from './app'
 import { findUserData } from './browser_storage'
 import { databaseFaults, prepareLostDatabases, returnWithLostDatabases, returnWithoutReload } from './lost_databases'
 
@@ -42,6 +42,13 @@ for (const fault of databaseFaults) {
     expect(await cloud.charges()).toHaveLength(1)
   })
 }
+
+test('keeps a guest signed in although databases were lost', async ({ page }) => {
+  await prepareLostDatabases(page)
+  await signInAsGuest(page, accounts.cabin)
+  await returnWithoutReload(page)
+  await expect(page.getByTestId('home_tab')).toBeVisible()
+})
 
 test('keeps a half-written problem report although databases were lost', async ({ page }) => {
   await prepareLostDatabases(page)

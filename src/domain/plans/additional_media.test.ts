@@ -23,3 +23,13 @@ it('buys nothing by itself if the phone lost the preference right after it was s
   const restarted = new AutomaticMediaPurchases(createInMemoryPreferenceStore(outdated), store)
   expect([await restarted.check(), restarted.isOn.value]).toEqual([false, false])
 })
+
+it('buys nothing by itself if the phone can’t read whether the preference was switched off', async () => {
+  const store = new InMemoryDurableStore()
+  const purchases = new AutomaticMediaPurchases(createInMemoryPreferenceStore(), store)
+  await purchases.set(true)
+  store.read = async () => {
+    throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')
+  }
+  expect(await purchases.check()).toBe(false)
+})

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import type { ScreenLockEncryptionKeyFailure } from '../../platform/screen_lock'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
@@ -43,10 +44,11 @@ afterEach(() => vi.unstubAllGlobals())
 it('encrypts the credentials, and makes them readable at the next start after unlocking', async () => {
   const first = startApp()
   await first.tokens.write(session)
+  store.texts.set(mediaTokenStorageKey, 'media-1')
   await first.biometry.turnOn()
   // A renewed token is encrypted without asking the user again.
   await first.tokens.write({ refreshToken: 'refresh-2' })
-  for (const secret of [...secrets, 'refresh-2']) expect(getStoredText()).not.toContain(secret)
+  for (const secret of [...secrets, 'refresh-2', 'media-1']) expect(getStoredText()).not.toContain(secret)
 
   const { tokens, biometry } = startApp()
   expect([await tokens.isLocked(), await tokens.read('refreshToken')]).toEqual([true, undefined])
