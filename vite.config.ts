@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
-import type { Plugin } from 'vite'
+import { defaultClientConditions, type Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { contentSecurityPolicy } from './scripts/content_security_policy.ts'
 import { initialChunkGroups } from './scripts/initial_chunks.ts'
@@ -32,6 +32,8 @@ export default defineConfig({
     contentSecurityPolicy(),
     serviceWorkerFiles(),
   ],
+  // By default, RxJS is loaded in a larger version for much older browsers.
+  resolve: { conditions: ['es2015', ...defaultClientConditions] },
   // These packages load files by relative paths, so they can't be prebundled. Vite would also discover a package that
   // only a worker uses while the app is running, and reload the page.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
