@@ -24,7 +24,8 @@ export function reloadIfDatabasesAreLost(root: DependencyScope): void {
   const wouldLoseText = async () => {
     const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(textFields)
     const hasText = [...fields].some(field => typedIn.has(field) && field.value !== '')
-    // On the sign-in pages, there is little to type, and a session that can't be stored would end at the next start.
+    // Reload the sign-in pages in any case: there is little to type, and without a database, the new session would be
+    // lost at the next start.
     return hasText && (await tokens.hasSession().catch(() => false))
   }
   root.get(AppLifeCycle).state.subscribe(async state => {

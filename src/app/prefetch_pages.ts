@@ -13,12 +13,12 @@ import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { homeLayoutRoute } from './home/home_layout_route'
 
 const likelyNext = new Map([
-  // Load the home page before the user signs in: on a slow connection, this takes longer than typing a password.
+  // Load the home page while the user types their password. On a slow connection, it takes even longer.
   [launchPageRoute.path, { pauseMs: 1000, pages: [loginRoute, homeLayoutRoute, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeLayoutRoute, camerasRoute] }],
-  // Nothing to prefetch: the user has to update the app, and the service worker loads the new version.
+  // Don't load pages of this version. Only start the service worker, which loads the new one.
   [appUpdateRequiredRoute.path, { pauseMs: 0, pages: [] }],
-  // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
+  // Pause before each page, so that the list of cameras loads its data first and scrolls smoothly.
   [
     camerasRoute.path,
     { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, deviceSettingsRoute, accountRoute] },

@@ -31,7 +31,7 @@ export class MediaTokenExpiryScheduler {
       if (this.#isAwake) void this.#schedule()
     }
     this.#disposables.add(lifeCycle.state.subscribe(update))
-    this.#disposables.add(gatekeeper.told.pipe(skip(1)).subscribe(update))
+    this.#disposables.add(gatekeeper.flags.pipe(skip(1)).subscribe(update))
     this.#disposables.add(() => {
       this.#isAwake = false
       this.#cancel()

@@ -13,6 +13,6 @@ const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 
 export function useTabBarItems(): readonly TabBarItem[] {
   const flags = useDependency(Gatekeeper)
-  useObservableValue(flags.told)
+  useObservableValue(flags.flags)
   return tabs.filter(({ isOffered }) => isOffered?.(flags) ?? true)
 }

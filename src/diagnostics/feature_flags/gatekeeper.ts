@@ -20,8 +20,8 @@ export class Gatekeeper {
     this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
   }
 
-  /** Emits when the flags have been loaded, so that components can update. */
-  get told(): ObservableValue<ReadonlyMap<string, boolean>> {
+  /** The loaded flags by key. Emits when they have been loaded again, so that components can update. */
+  get flags(): ObservableValue<ReadonlyMap<string, boolean>> {
     return this.#flags
   }
 

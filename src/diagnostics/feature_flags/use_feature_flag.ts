@@ -6,5 +6,5 @@ import { Gatekeeper } from './gatekeeper'
 /** Whether a feature flag is on. Renders the component again if the flags arrive later. */
 export function useFeatureFlag(flag: FeatureFlagName): boolean {
   const gatekeeper = useDependency(Gatekeeper)
-  return useObservableValue(gatekeeper.told, () => gatekeeper.isOn(flag))
+  return useObservableValue(gatekeeper.flags, () => gatekeeper.isOn(flag))
 }

@@ -47,18 +47,18 @@ const pendingFeedings = defineUserPreference('feeder_feedings', z.record(z.strin
 type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
 
 /**
- * If the response was lost and the feeder is still idle after this time, the request most likely didn't reach the
- * feeder.
+ * If the response was lost, the app waits this long for the feeder to start. If it's still idle then, the user reads
+ * that the feeder didn't get the request.
  */
 const deliveryLimitMs = 15_000
 /**
- * Duration of the shortest feeding. If the app waits longer than this for a response that never arrives, the feeder
- * may already have fed and be idle again.
+ * Duration of the shortest feeding. If a response takes longer than this and is then lost, an idle feeder proves
+ * nothing, since it may already have fed. The user then reads that the result is unknown.
  */
 const shortestFeedingMs = 5000
 /**
- * If a response was lost and the feeder is idle, the request hasn't arrived. After this time, that's no longer
- * certain: the feeder may already have fed.
+ * If the app only looks at the feeder this long after the request, for example after a restart, an idle feeder proves
+ * nothing, either: the user reads that the result is unknown.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */

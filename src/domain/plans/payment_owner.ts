@@ -11,8 +11,11 @@ export async function findPaymentOwner(tokens: Pick<TokenStorageUseCase, 'read'>
   return (await tokens.read('userId')) ?? (await tokens.read('email')) ?? ''
 }
 
-/** Deletes a user's pending payments, whose result is no longer of interest after their account was deleted. */
-export async function deletePendingPayments(owner: string, store: Pick<DurableStore, 'change'>): Promise<void> {
+/**
+ * Makes the phone forget a user's pending payments, but doesn't cancel them. Call this after the user's account was
+ * deleted, when nobody waits for their results anymore.
+ */
+export async function deletePendingPaymentRecords(owner: string, store: Pick<DurableStore, 'change'>): Promise<void> {
   for (const key of paymentRecordKeys) {
     const record: DurableRecord<readonly { owner: string }[] | undefined> = {
       key,

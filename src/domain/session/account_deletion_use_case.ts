@@ -6,7 +6,7 @@ import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { DeletionMarks } from '../../storage/deletion_marks'
 import { DurableStore } from '../../storage/durable_store'
 import { PreferenceStore } from '../../storage/preference_store'
-import { deletePendingPayments, findPaymentOwner } from '../plans/payment_owner'
+import { deletePendingPaymentRecords, findPaymentOwner } from '../plans/payment_owner'
 import { ConfigurationUseCase } from './app_configuration_use_case'
 import { AuthError } from './auth_error'
 import { BiometryUseCase } from './biometry_use_case'
@@ -79,7 +79,7 @@ export class AccountDeletionUseCase {
   async deleteRemainingData(): Promise<void> {
     const owner = await this.marks.read('account_deletion')
     if (owner !== undefined) {
-      await deletePendingPayments(owner, this.durableStore).catch(error => AppLogger.w(`${error}`))
+      await deletePendingPaymentRecords(owner, this.durableStore).catch(error => AppLogger.w(`${error}`))
     }
     await this.tokens.write({ email: undefined })
     await this.biometry.clearLastOffer()

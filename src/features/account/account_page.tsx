@@ -53,7 +53,7 @@ export default function AccountPage() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const flags = useDependency(Gatekeeper)
-  useObservableValue(flags.told)
+  useObservableValue(flags.flags)
   const scope = use(DependencyScopeContext)
   const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 

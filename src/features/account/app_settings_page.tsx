@@ -119,7 +119,7 @@ function UnlockingGroup() {
 function DisplayTab() {
   const analytics = useDependency(AnalyticsUseCase)
   const flags = useDependency(Gatekeeper)
-  const hasRecognitionBoxes = useObservableValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
+  const hasRecognitionBoxes = useObservableValue(flags.flags, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useStoredPreference(measurementUnit)
   const hasPanoramaModes = useFeatureFlag('gallery360Animation')
   const [mode, setMode] = useStoredPreference(galleryMode)

@@ -79,7 +79,7 @@ type SectionProps = Omit<FilterSectionsProps, 'kinds'>
  */
 export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
   const gatekeeper = useDependency(Gatekeeper)
-  const areAnimalsFound = useObservableValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
+  const areAnimalsFound = useObservableValue(gatekeeper.flags, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
   const sections: Partial<Record<Filters, ReactNode>> = {
     camera: <Cameras {...props} />,
     notSharedCamera: <Cameras {...props} isOwnOnly />,

@@ -52,7 +52,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
   const gatekeeper = useDependency(Gatekeeper)
   const analytics = useDependency(AnalyticsUseCase)
   useDialogAccessibleName(texts.mapLayers)
-  useObservableValue(gatekeeper.told)
+  useObservableValue(gatekeeper.flags)
   const { style, hasContours, weather } = useObservableValue(bloc.layers)
   const hasPlan = useObservableValue(bloc.hasPlan)
   const isRegionFeatureOn = (key: string) => gatekeeper.isRegionFeatureOn(key)

@@ -9,7 +9,7 @@ import { getDeviceLocationOrDefault } from './camera_map_bloc'
 /** One camera's data for the heat map and its sheet. */
 export interface HeatMapDataModel extends HeatMapModel {
   readonly name: string
-  /** The model's name, from the manufacturer. */
+  /** Not the model, but the device's category: see `AppCameraModel`. */
   readonly modelName: string
   readonly typeName: string
   /** The most frequent tags, with their number of photos. */

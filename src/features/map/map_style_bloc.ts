@@ -39,7 +39,7 @@ export class MapStyleBloc {
   constructor(
     private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
-    gatekeeper: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn' | 'told'>,
+    gatekeeper: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn' | 'flags'>,
     private readonly ownStyle?: MapStyle,
   ) {
     const style = ownStyle ?? choices.of(mapStyle).value
@@ -57,7 +57,7 @@ export class MapStyleBloc {
       if (hasPlan === false) this.#update(removeMapLayersRequiringPlan(this.#layers.value))
     })
     this.#subscriptions.add(plans)
-    const flags = gatekeeper.told.subscribe(() => {
+    const flags = gatekeeper.flags.subscribe(() => {
       const { value } = this.#layers
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
       // choice stays stored, since the flag may be on at the next start.

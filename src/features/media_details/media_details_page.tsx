@@ -204,7 +204,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
 
 function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useDependency(Gatekeeper)
-  const hasRecognition = useObservableValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
+  const hasRecognition = useObservableValue(gatekeeper.flags, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
   const hasBoxes = useObservableValue(useDependency(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>

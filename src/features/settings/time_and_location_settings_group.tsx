@@ -66,7 +66,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
   const savedPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
   const isPlacing = mode === 'editLocation'
   const open = () => {
-    // If the user has just typed a value, it's still being saved.
+    // Open the map with the value that the user has just typed, even if it's still being saved.
     const { coordinates = savedPosition, angle = rotateAngle } = changes.getPending(id)
     void router.push(deviceLocationEditorRoute, {
       cameraId: id,

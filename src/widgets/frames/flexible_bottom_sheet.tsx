@@ -101,7 +101,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   const uncoverFocused = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
     const [list, foot] = [scroller.current, footerArea.current]
     if (!list || !foot || foot.contains(target) || target === currentTarget) return
-    // Never after a tap, which would miss the moved control.
+    // Don't scroll if the control got the focus by a tap: the tap would miss the moved control.
     if (!target.matches(':focus-visible')) return
     const coveredPx = target.getBoundingClientRect().bottom + focusMarginPx - foot.getBoundingClientRect().top
     if (coveredPx > 0) list.scrollTo({ top: Math.max(list.clientHeight, list.scrollTop + coveredPx) })

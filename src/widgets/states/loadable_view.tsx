@@ -7,7 +7,7 @@ import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
 import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
-import { useErrorWithAutomaticRetry } from './use_retry_when_online'
+import { useErrorRoleWithAutomaticRetry } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
@@ -58,7 +58,7 @@ interface ErrorBarProps {
 
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
-  const role = useErrorWithAutomaticRetry(message, onRetry)
+  const role = useErrorRoleWithAutomaticRetry(message, onRetry)
   return (
     <div className={styles.bar} role={role}>
       <span className={text.bodyMedium}>{message}</span>
@@ -69,7 +69,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
-  const role = useErrorWithAutomaticRetry(failed, onRetry)
+  const role = useErrorRoleWithAutomaticRetry(failed, onRetry)
   return (
     <div className={styles.common} role={role}>
       <p className={text.bodyLarge}>{failed}.</p>

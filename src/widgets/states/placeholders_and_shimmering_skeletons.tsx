@@ -8,7 +8,7 @@ import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
 import styles from './placeholders_and_shimmering_skeletons.module.css'
-import { useErrorWithAutomaticRetry } from './use_retry_when_online'
+import { useErrorRoleWithAutomaticRetry } from './use_retry_when_online'
 
 interface Action {
   readonly label: string
@@ -41,7 +41,7 @@ interface PlaceholderWidgetProps {
 export function PlaceholderWidget(props: PlaceholderWidgetProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false, isAlert = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity
-  const retryRole = useErrorWithAutomaticRetry(title, action?.isRetry ? action.onTap : undefined)
+  const retryRole = useErrorRoleWithAutomaticRetry(title, action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (

@@ -23,7 +23,7 @@ const hiddenErrors = new Map<string, number>()
  * it, or undefined if an automatic retry has just failed with the same error. Otherwise, they would announce it again
  * and again while the connection comes and goes.
  */
-export function useErrorWithAutomaticRetry(error: string, retry: (() => void) | undefined): 'alert' | undefined {
+export function useErrorRoleWithAutomaticRetry(error: string, retry: (() => void) | undefined): 'alert' | undefined {
   const [isRepeated] = useState(() => performance.now() - (hiddenErrors.get(error) ?? -sameErrorMs) < sameErrorMs)
   // An error after a retry by the user is announced again.
   useEffect(() => void hiddenErrors.delete(error), [error])
