@@ -1,14 +1,18 @@
 import type { Observable, Subscription } from 'rxjs'
 import type { LocationCoordinates } from '../models/location_coordinates'
+import { getAngleBetween } from '../utils/wrap_degrees'
 import type { MapMoveOptions } from './map_view'
 import { Throttler } from './throttler'
 
 interface FollowOptions {
   readonly currentPosition: LocationCoordinates
-  /** Locates the user again while the map follows the compass. Never called before the previous call has ended. */
-  readonly getCurrentPosition?: () => Promise<LocationCoordinates | undefined>
+  /** Returns the user's position while the map follows the compass. If it's unknown, the map keeps the last one. */
+  readonly getCurrentPosition?: () => LocationCoordinates | undefined
   readonly updateBearingDelayMs?: number
 }
+
+/** The sensor reports tiny turns all the time. Without this limit, each of them would redraw the map. */
+const minTurnDegrees = 1
 
 /** Rotates the map with the phone and keeps the user's location in the center. */
 export class MapCompassModeController {
@@ -24,20 +28,15 @@ export class MapCompassModeController {
     this.#bearingUpdates?.unsubscribe()
     const throttler = new Throttler(updateBearingDelayMs, this.now)
     let point = currentPosition
-    let isLocating = false
-    const updatePoint = async () => {
-      if (isLocating || !getCurrentPosition) return
-      isLocating = true
-      // Keeps the last position if the current one can't be determined.
-      point = (await getCurrentPosition().catch(() => undefined)) ?? point
-      isLocating = false
-    }
-    this.#bearingUpdates = this.bearings.subscribe(bearing =>
+    let mapBearing: number | undefined
+    this.#bearingUpdates = this.bearings.subscribe(bearing => {
+      if (mapBearing !== undefined && getAngleBetween(bearing, mapBearing) < minTurnDegrees) return
       throttler.run(() => {
-        void updatePoint()
+        mapBearing = bearing
+        point = getCurrentPosition?.() ?? point
         this.moveCamera({ point, bearing })
-      }),
-    )
+      })
+    })
   }
 
   /** Stops following the compass, and turns the map back to north. */

@@ -52,7 +52,7 @@ describe('marker categories', () => {
 })
 
 describe('compass', () => {
-  it('rotates the map at most every 300 ms, and back to north when stopped', () => {
+  it('rotates the map at most every 300 ms, not for tiny turns, and back to north when stopped', () => {
     const bearings = new Subject<number>()
     const moves: unknown[] = []
     let now = 0
@@ -66,13 +66,17 @@ describe('compass', () => {
       [0, 10],
       [300, 20],
       [301, 30],
+      [700, 29.5],
+      [800, 40],
+      [900, 60],
+      [1200, 60.5],
     ] as const) {
       now = time
       bearings.next(bearing)
     }
     follow.stop()
     bearings.next(40)
-    expect(moves).toEqual([10, 30, 0])
+    expect(moves).toEqual([10, 30, 40, 60.5, 0])
   })
 
   it('converts sensor events to degrees clockwise from north', () => {

@@ -2,7 +2,7 @@ import { asyncScheduler, BehaviorSubject, type Observable, type Subscription, th
 import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { wrapDegrees } from '../../utils/wrap_degrees'
+import { getAngleBetween, wrapDegrees } from '../../utils/wrap_degrees'
 import { normalizeCompassDegrees } from './instruments/compass_widget'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 
@@ -125,7 +125,7 @@ export class EditLocationBloc {
   /** Vibrates once each time the dial comes close to north, east, south or west. */
   #tickAtMainDirection(): void {
     const heading = this.#heading.value
-    const near = [0, 90, 180, 270].find(main => Math.abs(((heading - main + 540) % 360) - 180) <= snapDegrees)
+    const near = [0, 90, 180, 270].find(main => getAngleBetween(heading, main) <= snapDegrees)
     if (near !== undefined && near !== this.#lastMainDirection) this.dependencies.tick()
     this.#lastMainDirection = near
   }

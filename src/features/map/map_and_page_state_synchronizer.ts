@@ -204,7 +204,7 @@ export class MapAndPageStateSynchronizer {
     if (isTurning) {
       const currentPosition = point ?? view.cameraState.value.center
       this.#moveToCompassPosition(currentPosition)
-      compassFollow.start({ currentPosition, getCurrentPosition: async () => this.location.location.value })
+      compassFollow.start({ currentPosition, getCurrentPosition: () => this.location.location.value })
     } else {
       compassFollow.stop()
       view.moveCamera({ topPadding: 0, bearing: 0 })

@@ -1,6 +1,7 @@
-import { distinctUntilChanged, map, type Subscription } from 'rxjs'
+import { distinctUntilChanged, type Subscription } from 'rxjs'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
+import { getAngleBetween } from '../../utils/wrap_degrees'
 import { compassSensor } from '../compass_sensor'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { createCanvasImageData } from '../engine/map_icon_registry'
@@ -85,7 +86,7 @@ export class LocationFactory extends MapFactory {
     else this.#stopBearingUpdates()
     this.#bearingUpdates ??=
       location &&
-      compassSensor.bearings.pipe(map(roundBearing), distinctUntilChanged()).subscribe(bearing => {
+      compassSensor.bearings.pipe(distinctUntilChanged(isAlmostSameBearing)).subscribe(bearing => {
         this.#bearing = bearing
         this.#show()
       })
@@ -106,8 +107,9 @@ export class LocationFactory extends MapFactory {
   }
 }
 
-/** Rounds to steps of 4°, so that the map isn't updated for the tiny changes that the sensor constantly reports. */
-const roundBearing = (bearing: number) => Math.round(bearing / 4) * 4
+/** The sensor reports tiny turns all the time. Without this limit, each of them would redraw the map. */
+const minTurnDegrees = 4
+const isAlmostSameBearing = (a: number, b: number) => getAngleBetween(a, b) < minTurnDegrees
 
 function paintHeading(): ImageData {
   const radius = 36
