@@ -82,7 +82,7 @@ export class CameraMapBloc {
       choices.of(camerasViewMode).pipe(),
     ]).pipe(
       map(([all = [], groups = [], mode]) => {
-        const own = all.filter(camera => hasPermission(camera, 'changeSettings'))
+        const own = all.filter(isOnMap)
         return mode === 'listByGroup' || mode === 'itemByGroup' ? sortCamerasByGroup(own, groups) : own
       }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
@@ -187,6 +187,9 @@ export class CameraMapBloc {
     this.#disposables.dispose()
   }
 }
+
+/** Devices that the user may only view aren't on the map. */
+export const isOnMap = (camera: AppCameraModel): boolean => hasPermission(camera, 'changeSettings')
 
 /**
  * Whether the user can add objects to the map. At least one camera must be the user's own, and at least one must have a

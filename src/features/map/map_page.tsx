@@ -21,7 +21,7 @@ import unseen from '../../theme/screen_reader_only.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { useOpenAddDevicePage } from '../onboarding/onboarding_api'
-import { CameraMapBloc } from './camera_map_bloc'
+import { CameraMapBloc, isOnMap } from './camera_map_bloc'
 import { DeviceCardsSheet } from './device_cards_sheet'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapAndPageStateSynchronizer, syncMapWithSelectedLayers } from './map_and_page_state_synchronizer'
@@ -114,21 +114,25 @@ function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
   return () => ({ ...configurator.mapConfig, point: bloc.startPoint, style: styleBloc.layers.value.style })
 }
 
-const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): boolean =>
-  data ? data.cameras.length === 0 && status !== 'loading' : status === 'failed'
+function hasNothingToShow({ status, data }: CamerasBloc['container']['value']): boolean {
+  if (!data) return status === 'failed'
+  const mayBeOutdated = data.cameras.length === 0 && status === 'loading'
+  return !data.cameras.some(isOnMap) && !mayBeOutdated
+}
 
-/** Covers the map if the user has no devices or they couldn't be loaded. */
+/** Covers the map if there are no devices on it or they couldn't be loaded. */
 function NoDevices() {
   const bloc = useDependency(CamerasBloc)
   const addDevice = useOpenAddDevicePage()
   const { data } = useObservableValue(bloc.container)
+  const hasDevices = data !== undefined && data.cameras.length > 0
   return (
     <div className={styles.cover}>
       {data ? (
         <PlaceholderWidget
           image={CameraOff}
-          title={texts.camerasEmptyTitle}
-          message={texts.mapPlaceholderAddCameraMessage}
+          title={hasDevices ? texts.onlyViewableDevicesTitle : texts.camerasEmptyTitle}
+          message={hasDevices ? texts.onlyViewableDevicesMessage : texts.mapPlaceholderAddCameraMessage}
           action={{ label: texts.addDevice, onTap: addDevice }}
           ignoreConnectivity
         />

@@ -6,6 +6,8 @@ export const mapTexts = defineTexts({
   camerasEmptyTitle: 'No cameras yet',
   addDevice: 'Add a device',
   mapPlaceholderAddCameraMessage: 'Add a camera or a feeder, and it shows up here.',
+  onlyViewableDevicesTitle: 'Nothing on your map yet',
+  onlyViewableDevicesMessage: 'Devices that others share with “Can view” don’t show up here.',
 
   layers: 'Layers',
   location: {
