@@ -137,6 +137,8 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
       .subscribe(({ places, isCovered, way = 'there and back' }) => {
+        // In compass mode, the map stays at the user.
+        if (bloc.state.value.compass === 'compass') return
         if (places.length > 0) return showAboveSheet(map.view, places, way)
         if (isCovered) return
         const isBack = way === 'there and back' && map.view.moveBack(sheetReason, { bottomPadding: 0 })

@@ -55,8 +55,6 @@ export function MapObjectCreationToolbar({ map }: { readonly map: MapController 
   const startIfAllowed = async (start: () => void) => {
     const { cameras } = bloc.state.value
     if (!canUseMapObjects(cameras)) return showPlanOrCameraNeededDialog(cameras, { feedback, analytics })
-    // Ends compass mode, since users can't tap a place on a map that turns.
-    if (isTurning) bloc.endCompassMode()
     start()
   }
   /** Calls `start`. In demo mode, shows a message instead, because nothing can be saved. */

@@ -381,8 +381,12 @@ export class MapObjectEditorBloc {
       // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
       if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
     }
-    this.#work.next(work)
     const mode = modes[work.kind]
+    // In compass mode, the map turns and stays at the user. They can open an object that they see there, but to see or
+    // choose another place, they need a map that can be moved.
+    const isVisibleObject = mode === viewingMode && !('shared' in work && work.shared)
+    if (mode && !isVisibleObject && this.map.state.value.compass === 'compass') this.map.endCompassMode()
+    this.#work.next(work)
     const currentMode = this.map.state.value.mode
     const isOwnMode = currentMode === viewingMode || currentMode === editingMode || currentMode === drawingMode
     if (mode !== currentMode && (mode || isOwnMode)) this.map.setMode(mode)

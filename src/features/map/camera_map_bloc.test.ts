@@ -1,0 +1,40 @@
+import { BehaviorSubject } from 'rxjs'
+import { expect, it } from 'vitest'
+import { OptimisticList } from '../../kernel/optimistic_list'
+import type { MarkerModel } from '../../models/map_objects/marker_model'
+import { CameraMapBloc } from './camera_map_bloc'
+import { MapObjectEditorBloc } from './objects/map_object_editor_bloc'
+
+function openMap() {
+  const list = () => new OptimisticList<{ readonly id: string }>(({ id }) => id)
+  return new CameraMapBloc(
+    { cameras: list(), groups: list() } as never,
+    {} as never,
+    { of: () => new BehaviorSubject('list') } as never,
+  )
+}
+
+const marker = { markerId: 'Stands_1', latitude: 46, longitude: -89, category: 'Stands_GroundBlind' } as MarkerModel
+
+it.each([
+  ['continues while the user looks at a marker', 'compass', work => work.openMarker(marker)],
+  ['ends for a marker that another user shares', 'currentLocation', work => work.openShared({ ownerId: 1, marker })],
+  ['ends before the user places a marker', 'currentLocation', work => work.startMarker()],
+  ['ends before the user edits a marker', 'currentLocation', work => work.editMarker(marker)],
+] satisfies [string, string, (work: MapObjectEditorBloc) => void][])('compass mode %s', (_, expected, start) => {
+  const map = openMap()
+  const store = { loadStored: async () => undefined, load: async () => marker, all: { records: { value: [] } } }
+  const work = new MapObjectEditorBloc(
+    map,
+    { markers: store, tools: store, reload: () => {} } as never,
+    { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }) } as never,
+    {} as never,
+    {} as never,
+    { load: async () => undefined, save: async () => {} } as never,
+  )
+  map.startCompassMode()
+  start(work)
+  expect(map.state.value.compass).toBe(expected)
+  work.dispose()
+  map.dispose()
+})
