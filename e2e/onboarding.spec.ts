@@ -3,6 +3,7 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp } from './native_app'
 import { refuseCamera, showCode } from './phone_camera'
+import { finishGpsStart, simulateGpsStart } from './phone_location'
 import { goBack, press } from './touch'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
@@ -85,9 +86,8 @@ test('offers the choice of the SIM card wherever a camera with a failed activati
   await expect(page.getByRole('radio', { name: 'AT&T' })).toBeChecked()
 })
 
-test('activates and starts a camera exactly once despite errors, and continues the setup from its card', async ({
-  page,
-}) => {
+test('activates and starts a camera exactly once despite errors, and places it once GPS is ready', async ({ page }) => {
+  await simulateGpsStart(page, { latitude: 46.0935, longitude: -89.6412 })
   await cloud.setPace(200)
   await cloud.setWallet(accounts.cabin, ['4471'])
   await refuseCamera(page, 'NotAllowedError')
@@ -111,8 +111,14 @@ test('activates and starts a camera exactly once despite errors, and continues t
 
   await press(page, 'Next')
   await expect(heading(page, 'Device location')).toBeVisible()
+  await page.getByRole('button', { name: 'Finding your location' }).waitFor()
+  await press(page, 'Next')
+  await expect(page.getByText('Move the map until the pin is where the device is.')).toHaveCount(2)
   await goBack(page)
+  const change = page.waitForRequest(request => request.url().endsWith('devices/sync'))
   await press(page, 'I’m beside it')
+  await finishGpsStart(page)
+  expect((await change).postData()).toContain('46.0935')
   await expect(page.getByRole('region', { name: 'Location' })).toContainText('It’s on the map.')
   await press(page, 'Copy settings')
   await press(page, 'Beaver Pond')

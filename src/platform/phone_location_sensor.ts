@@ -1,12 +1,21 @@
 import { Observable } from 'rxjs'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import type { LocationCoordinates } from '../models/location_coordinates'
+import { isOnIphoneHomeScreen } from './iphone_home_screen'
 import { findNativeAppBridge } from './native_app_bridge'
 
 export interface PhoneLocation extends LocationCoordinates {
   /** Possible error in meters. */
   readonly accuracy: number
 }
+
+const exactMeters = 50
+
+/**
+ * Whether the position is only an estimate from cell towers or networks, which can be 2 km off. Phones report such
+ * positions until GPS is ready, and most laptops have no GPS.
+ */
+export const isRoughLocation = ({ accuracy }: PhoneLocation): boolean => accuracy > exactMeters
 
 /**
  * `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long.
@@ -27,15 +36,29 @@ const failures: Readonly<Record<number, PhoneLocationFailure>> = { 1: 'denied', 
  */
 export class PhoneLocationSensor {
   static readonly provided = provideWhileAppIsOpen(
-    () => new PhoneLocationSensor(globalThis.navigator, findNativeAppBridge() !== undefined),
+    () =>
+      new PhoneLocationSensor(
+        globalThis.navigator,
+        findNativeAppBridge() !== undefined || isOnIphoneHomeScreen() !== undefined,
+      ),
   )
 
   /** Whether the user allowed the last request for the position. */
   #wasAllowed = false
+  #watchCount = 0
+  /**
+   * The last position that a running watch has reported. A phone at rest may not report it again for a long time, not
+   * even for a new request.
+   */
+  #watchedPosition: PhoneLocation | undefined
 
   constructor(
     private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>,
-    private readonly isInNativeApp = false,
+    /**
+     * Whether the phone may report `prompt` although the user has allowed access. iPhones do so since iOS 18, and web
+     * views of Android, which leave the permission to the native app.
+     */
+    private readonly hidesPermission = false,
   ) {}
 
   /**
@@ -56,15 +79,18 @@ export class PhoneLocationSensor {
   async #getPermissionState(): Promise<PermissionState | undefined> {
     try {
       const { state } = await this.phone.permissions.query({ name: 'geolocation' })
-      // Web views of Android leave the permission to the native app. They report `prompt` even after it was granted.
-      return this.isInNativeApp && state === 'prompt' ? undefined : state
+      return this.hidesPermission && state === 'prompt' ? undefined : state
     } catch {
       return undefined
     }
   }
 
-  /** Rejects with a `PhoneLocationFailure`. */
+  /**
+   * Resolves with the first position that the phone reports. It may be a rough one, even with `isExact`. Rejects with a
+   * `PhoneLocationFailure`.
+   */
   async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhoneLocation> {
+    if (this.#watchedPosition) return this.#watchedPosition
     // Also limit the time in which the user can answer the permission request. The browser's own timeout only starts
     // afterwards.
     const timeout = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
@@ -76,28 +102,40 @@ export class PhoneLocationSensor {
           resolve(toPosition(position))
         },
         ({ code }) => reject(this.#toFailure(code)),
-        { enableHighAccuracy: isExact, timeout: timeoutMs, maximumAge: 10_000 },
+        // Without `maximumAge`, browsers return no earlier position. They would tell its age from the phone's clock,
+        // which may have been corrected.
+        { enableHighAccuracy: isExact, timeout: timeoutMs },
       )
     })
     return Promise.race([currentPosition, timeout])
   }
 
   /**
-   * Emits the position whenever it changes. If the GPS signal is lost, calls `onFailure` and continues when the
-   * signal is back.
+   * Emits the exact position, as far as the phone knows it, and again whenever it changes. If the GPS signal is lost,
+   * calls `onFailure` and continues when the signal is back. Completes if the user doesn't allow access.
    */
-  watch({ isExact }: PositionOptions, onFailure?: (failure: PhoneLocationFailure) => void): Observable<PhoneLocation> {
+  watch(onFailure?: (failure: PhoneLocationFailure) => void): Observable<PhoneLocation> {
     return new Observable(subscriber => {
+      if (this.#watchedPosition) subscriber.next(this.#watchedPosition)
+      this.#watchCount++
       const id = this.phone.geolocation?.watchPosition(
-        position => subscriber.next(toPosition(position)),
+        position => {
+          this.#watchedPosition = toPosition(position)
+          subscriber.next(this.#watchedPosition)
+        },
         ({ code }) => {
+          this.#watchedPosition = undefined
           const failure = this.#toFailure(code)
           onFailure?.(failure)
           if (failure === 'denied') subscriber.complete()
         },
-        { enableHighAccuracy: isExact, maximumAge: 10_000 },
+        { enableHighAccuracy: true },
       )
-      return () => id !== undefined && this.phone.geolocation.clearWatch(id)
+      return () => {
+        if (id !== undefined) this.phone.geolocation.clearWatch(id)
+        this.#watchCount--
+        if (this.#watchCount === 0) this.#watchedPosition = undefined
+      }
     })
   }
 

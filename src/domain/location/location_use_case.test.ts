@@ -4,7 +4,7 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { type PhoneLocation, PhoneLocationSensor } from '../../platform/phone_location_sensor'
 import { LocationUseCase } from './location_use_case'
 
-const at = (lat: number): PhoneLocation => ({ lat, lon: -94, accuracy: 10 })
+const at = (lat: number, accuracy = 10): PhoneLocation => ({ lat, lon: -94, accuracy })
 
 function phone({ isAllowed = true } = {}) {
   const sensor = new PhoneLocationSensor({} as Navigator)
@@ -19,25 +19,25 @@ function phone({ isAllowed = true } = {}) {
 test('follows the position only in the foreground, and ignores small movements', async () => {
   const { positions, state, location } = phone()
   const seen: number[] = []
-  const following = location.watchPosition('nearby').subscribe(({ lat }) => seen.push(lat))
+  const following = location.watchPosition().subscribe(({ lat }) => seen.push(lat))
   await vi.waitFor(() => expect(positions.observed).toBe(true))
-  // The phone moves about 30 and 70 meters away. Only moves of at least 50 meters are emitted.
-  for (const lat of [34, 34.00027, 34.00063]) positions.next(at(lat))
-  expect(seen).toEqual([34, 34.00063])
+  // The phone moves about 3 and 7 meters away. Only moves of at least 5 meters are emitted.
+  for (const lat of [34, 34.000027, 34.000063]) positions.next(at(lat))
+  expect(seen).toEqual([34, 34.000063])
   state.next('paused')
   expect(positions.observed).toBe(false)
   state.next('resumed')
   await vi.waitFor(() => expect(positions.observed).toBe(true))
   following.unsubscribe()
   expect(positions.observed).toBe(false)
-  expect(location.location.value).toEqual(at(34.00063))
+  expect(location.location.value).toEqual(at(34.000063))
 })
 
 test('clears the position when the permission is withdrawn', async () => {
   const { sensor, positions, state, location } = phone()
   const onAllowed = vi.fn()
   location.allowedOnReturn.subscribe(onAllowed)
-  location.watchPosition('nearby').subscribe()
+  location.watchPosition().subscribe()
   await vi.waitFor(() => expect(positions.observed).toBe(true))
   positions.next(at(34))
   state.next('paused')
@@ -54,7 +54,7 @@ test('clears the position when the permission is withdrawn', async () => {
 
 test('never asks for permission by itself, and tracks the user’s choice', async () => {
   const { sensor, location, track } = phone({ isAllowed: false })
-  location.watchPosition('exact').subscribe()
+  location.watchPosition().subscribe()
   await Promise.resolve()
   expect(sensor.watch).not.toHaveBeenCalled()
   const current = vi.spyOn(sensor, 'current').mockRejectedValue('denied')
@@ -64,4 +64,22 @@ test('never asks for permission by itself, and tracks the user’s choice', asyn
   current.mockResolvedValue(at(34))
   expect(await location.getCurrentLocation()).toEqual(at(34))
   expect(location.status.value).toBe('permissionGranted')
+})
+
+test.each([
+  ['the first exact position', [at(34.005, 900), at(34, 20), at(34, 5)], at(34, 20)],
+  ['the best rough position after ten seconds', [at(34.005, 900), at(34.009, 2000)], at(34.005, 900)],
+  ['the first position if no other follows', [], at(34.008, 1400)],
+])('waits for GPS, and returns %s', async (_, reported, expected) => {
+  vi.useFakeTimers()
+  const { positions, location } = phone()
+  const found = vi.fn()
+  void location.waitForExactLocation(at(34.008, 1400)).then(found)
+  for (const position of reported) positions.next(position)
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(found).toHaveBeenCalledTimes(expected.accuracy < 50 ? 1 : 0)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(found).toHaveBeenCalledExactlyOnceWith(expected)
+  expect(positions.observed).toBe(false)
+  vi.useRealTimers()
 })

@@ -5,10 +5,16 @@ import {
   EMPTY,
   filter,
   from,
+  lastValueFrom,
   type Observable,
+  scan,
   skip,
+  startWith,
   switchMap,
+  takeUntil,
+  takeWhile,
   tap,
+  timer,
 } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -17,6 +23,7 @@ import type { ObservableValue } from '../../kernel/state'
 import { getDistanceInMeters } from '../../models/location_coordinates'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import {
+  isRoughLocation,
   type PhoneLocation,
   type PhoneLocationFailure,
   PhoneLocationSensor,
@@ -26,8 +33,11 @@ import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 /** `locationDisable`: the phone's location is switched off or unavailable. */
 type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
 
-const nearbyMeters = 50
-const exactMeters = 5
+const stepMeters = 5
+const exactTimeoutMs = 10_000
+
+/** Whether the position is exact enough to save something there, without asking the user to check it on the map. */
+export const canSaveLocation = ({ accuracy }: PhoneLocation): boolean => accuracy <= 100
 
 /**
  * The phone's position. The app only asks for permission when the user wants to do something that needs the position.
@@ -63,8 +73,8 @@ export class LocationUseCase {
   }
 
   /**
-   * Gets the phone's current position. May ask the user for permission, so call this only for something that they have
-   * just requested. Undefined if there is no position.
+   * Gets the phone's current position, which may be a rough one: see `waitForExactLocation`. May ask the user for
+   * permission, so call this only for something that they have just requested. Undefined if there is no position.
    */
   async getCurrentLocation(timeoutMs?: number): Promise<PhoneLocation | undefined> {
     const wasAllowed = await this.sensor.isAllowed()
@@ -82,6 +92,23 @@ export class LocationUseCase {
     }
   }
 
+  /**
+   * Call this with the result of `getCurrentLocation` before saving it. Phones only know roughly where they are until GPS
+   * is ready, which takes 5 to 60 seconds. Resolves as soon as there is an exact position, or after 10 seconds with the
+   * best rough one: see `canSaveLocation`.
+   */
+  async waitForExactLocation(first: PhoneLocation): Promise<PhoneLocation> {
+    const positions = this.sensor.watch().pipe(
+      startWith(first),
+      scan((best, next) => (next.accuracy <= best.accuracy ? next : best)),
+      takeWhile(isRoughLocation, true),
+      takeUntil(timer(exactTimeoutMs)),
+    )
+    const position = await lastValueFrom(positions)
+    this.#location.next(position)
+    return position
+  }
+
   #setStatus(status: LocationStatus, wasAllowed: boolean): void {
     const isUserChoice = !wasAllowed && status !== this.#status.value
     if (isUserChoice)
@@ -93,12 +120,10 @@ export class LocationUseCase {
   }
 
   /**
-   * Emits the phone's position whenever it has moved, while the app is in the foreground. Never asks for permission:
-   * without it, nothing is emitted. `nearby` is less precise than `exact`, which saves battery.
+   * Emits the phone's position whenever it has moved or GPS has become ready, while the app is in the foreground. Never
+   * asks for permission: without it, nothing is emitted.
    */
-  watchPosition(precision: 'nearby' | 'exact'): Observable<PhoneLocation> {
-    const isExact = precision === 'exact'
-    const stepMeters = isExact ? exactMeters : nearbyMeters
+  watchPosition(): Observable<PhoneLocation> {
     const clearLocation = () => this.#location.next(undefined)
     // Under trees, finding the position fails again and again, so only the first failure in a row is logged.
     let isLost = false
@@ -111,9 +136,7 @@ export class LocationUseCase {
       this.#isAllowed = await this.sensor.isAllowed()
       // `watch` completes when the user withdraws the permission. Then clear the phone's last known position.
       if (this.#isAllowed) {
-        return this.sensor
-          .watch({ isExact }, logFailure)
-          .pipe(tap({ next: () => (isLost = false), complete: clearLocation }))
+        return this.sensor.watch(logFailure).pipe(tap({ next: () => (isLost = false), complete: clearLocation }))
       }
       if (wasAllowed) clearLocation()
       return EMPTY
@@ -123,7 +146,9 @@ export class LocationUseCase {
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),
-      distinctUntilChanged((a, b) => getDistanceInMeters(a, b) < stepMeters),
+      distinctUntilChanged(
+        (a, b) => getDistanceInMeters(a, b) < stepMeters && isRoughLocation(a) === isRoughLocation(b),
+      ),
       tap(position => this.#location.next(position)),
     )
   }

@@ -2,17 +2,37 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
 import { OptimisticList } from '../../kernel/optimistic_list'
 import type { MarkerModel } from '../../models/map_objects/marker_model'
+import type { PhoneLocation } from '../../platform/phone_location_sensor'
 import { CameraMapBloc } from './camera_map_bloc'
 import { MapObjectEditorBloc } from './objects/map_object_editor_bloc'
 
-function openMap() {
+const rough = { lat: 46.1, lon: -89.64, accuracy: 1400 }
+const exact = { lat: 46.092, lon: -89.64, accuracy: 5 }
+
+function openMap(location: PhoneLocation = exact) {
   const list = () => new OptimisticList<{ readonly id: string }>(({ id }) => id)
   return new CameraMapBloc(
     { cameras: list(), groups: list() } as never,
-    {} as never,
+    { getCurrentLocation: async () => location } as never,
     { of: () => new BehaviorSubject('list') } as never,
   )
 }
+
+it('moves from a rough position to the exact one, unless the user has moved the map meanwhile', async () => {
+  const map = openMap(rough)
+  await map.locate()
+  expect([rough, exact, { ...exact, lat: 46.093 }].map(position => map.followsUserTo(position))).toEqual([
+    false,
+    true,
+    false,
+  ])
+  map.onMapMoved({ center: exact, zoom: 15, bearing: 0 })
+  expect(map.state.value.compass).toBe('currentLocation')
+  await map.locate()
+  map.onMapMoved({ center: { lat: 46, lon: -89 }, zoom: 15, bearing: 0 })
+  expect(map.followsUserTo(exact)).toBe(false)
+  map.dispose()
+})
 
 const marker = { markerId: 'Stands_1', latitude: 46, longitude: -89, category: 'Stands_GroundBlind' } as MarkerModel
 

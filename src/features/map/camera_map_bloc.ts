@@ -16,6 +16,7 @@ import {
   isValidCoordinatePair,
   type LocationCoordinates,
 } from '../../models/location_coordinates'
+import { isRoughLocation, type PhoneLocation } from '../../platform/phone_location_sensor'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import type { MapInteractionMode } from './map_page_button_or_overlay'
@@ -70,6 +71,8 @@ export class CameraMapBloc {
   readonly #disposables = new DisposableResources()
   /** The user's position on which the map was last centered, to notice when the map is moved away from it. */
   #userPosition: LocationCoordinates | undefined
+  /** Whether the map was centered on a rough position, because GPS wasn't ready yet. */
+  #isCenteredRoughly = false
 
   constructor(
     { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
@@ -155,8 +158,23 @@ export class CameraMapBloc {
     this.#update({ isLocating: true })
     const found = await this.location.getCurrentLocation()
     this.#userPosition = found
+    this.#isCenteredRoughly = found !== undefined && isRoughLocation(found)
     this.#update({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
     return found
+  }
+
+  /**
+   * Call this when the user's position has changed. Returns whether the map has to move there: always in compass mode,
+   * otherwise only from a rough position to the first exact one, unless the user has moved the map or opened a tool.
+   */
+  followsUserTo(position: PhoneLocation): boolean {
+    const { compass, mode } = this.#state.value
+    const isCorrection = this.#isCenteredRoughly && !isRoughLocation(position)
+    if (isCorrection) this.#isCenteredRoughly = false
+    if (compass === 'compass') return true
+    if (!isCorrection || compass === 'none' || mode) return false
+    this.#userPosition = position
+    return true
   }
 
   startCompassMode(): void {

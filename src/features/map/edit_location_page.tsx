@@ -24,9 +24,10 @@ import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts
 import {
   defaultDeviceCoordinates,
   hasValidLocation,
-  isSameAs,
+  type LocationCoordinates,
   moveAwayFromDefaultLocation,
 } from '../../models/location_coordinates'
+import type { PhoneLocation } from '../../platform/phone_location_sensor'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
@@ -35,6 +36,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
+import { Spinner } from '../../widgets/touch/spinner'
 import { EditLocationAnalytics, getCompassUsageAnalyticsProperty } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
@@ -49,12 +51,12 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { requestPhoneCompassAccess } from './phone_compass'
 import { PlaceSearch } from './place_search'
+import { useCenterMapOnPhone } from './use_center_map_on_phone'
 import { useMapExitDetector } from './use_map_exit_detector'
 import { useRequestUserLocation } from './use_request_user_location'
 
 const CameraMapDrawer = createLazyComponent(() => import('./camera_map_drawer'))
 
-const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
 
 /**
@@ -78,6 +80,9 @@ export default function EditLocationPage({
   const [isSaving, setIsSaving] = useState(false)
   const [isSearching, setIsSearching] = useState(false)
   const isPlacing = step === 'editLocation'
+  const { currentPosition } = argument
+  const saved = currentPosition && hasValidLocation(currentPosition) ? currentPosition : undefined
+  const { centerOnPhone, isLocating, isCenterGuessed } = useCenterMapOnPhone(isPlacing ? map : undefined, saved)
   const type = deviceTypeOf(deviceModel)
   const isStation = type === 'weatherStation'
 
@@ -109,14 +114,20 @@ export default function EditLocationPage({
     }
     setIsSaving(false)
   }
-  const confirm = () =>
-    finish(({ view }) => {
+  const confirm = async () => {
+    if (isCenterGuessed()) {
+      feedback.clearMessage()
+      feedback.showMessage(texts.mapEditLocationHint, { staticText: true })
+      return
+    }
+    await finish(({ view }) => {
       const center = moveAwayFromDefaultLocation(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
       return bloc.confirmLocation(center)
     })
+  }
   const openLayers = async () => {
     reports.trackStep('openLayers')
     let hasChosen = false
@@ -182,7 +193,7 @@ export default function EditLocationPage({
         {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
       </p>
       <div className={styles.area} data-searching={isSearching}>
-        <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
+        <EditorMap start={saved} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
           <MapCenterDevicePin type={type} />
         ) : (
@@ -193,8 +204,11 @@ export default function EditLocationPage({
           <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
             <LocateButton
-              map={map}
-              onTap={() => reports.trackStep('locate')}
+              isLocating={isLocating}
+              onTap={locate => {
+                reports.trackStep('locate')
+                void centerOnPhone(locate)
+              }}
               onDismissed={() => reports.trackSetupStep('permissionLeft')}
             />
           </div>
@@ -229,23 +243,19 @@ function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
 }
 
 interface EditorMapProps {
-  readonly argument: EditLocationArgumentsModel
+  /** The device's saved location. If it has none, the map opens at the last known location of the phone. */
+  readonly start: LocationCoordinates | undefined
   readonly styleBloc: MapStyleBloc
   readonly onMap: (map: MapController | undefined) => void
 }
 
-/**
- * The map of the location editor. It opens at the device's saved location. If the device has none, it opens at the
- * user's location, since users often stand next to the device.
- */
-function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
+function EditorMap({ start, styleBloc, onMap }: EditorMapProps) {
   const choices = useDependency(PreferenceStore)
   const location = useDependency(LocationUseCase)
   const configurator = useDependency(MapConfiguratorUseCase)
-  const isPlaced = currentPosition !== undefined && hasValidLocation(currentPosition)
   const [configuration] = useState(() => ({
     ...configurator.mapConfig,
-    point: (isPlaced ? currentPosition : location.location.value) ?? defaultDeviceCoordinates,
+    point: start ?? location.location.value ?? defaultDeviceCoordinates,
     style: styleBloc.layers.value.style,
   }))
   const drawnLayers = useRef<DisposableResources>(undefined)
@@ -255,13 +265,6 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })
     onMap(map)
-    const start = map.view.cameraState.value.center
-    // If the map had to be opened again, it's where the user has moved it.
-    if (isPlaced || !isSameAs(start, configuration.point, 5)) return
-    void location.getCurrentLocation().then(point => {
-      const hasMoved = !isSameAs(map.view.cameraState.value.center, start, 5)
-      if (point && drawnLayers.current && !hasMoved) map.view.moveCamera({ point, zoom: closeZoom })
-    })
   }
   const close = () => {
     drawnLayers.current?.dispose()
@@ -272,25 +275,25 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
 }
 
 interface LocateButtonProps {
-  readonly map: MapController
-  readonly onTap: () => void
+  readonly isLocating: boolean
+  readonly onTap: (locate: () => Promise<PhoneLocation | undefined>) => void
   /** Called if location access is off and the user closes the dialog that explains it. */
   readonly onDismissed: () => void
 }
 
-function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
+function LocateButton({ isLocating, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useRequestUserLocation(onDismissed)
-  const rememberPlace = useMapExitDetector()
-  const locate = async () => {
-    const isStillHere = rememberPlace()
-    const point = await findUser()
-    if (point && isStillHere()) map.view.moveCamera({ point, zoom: closeZoom })
-  }
-  const tap = () => {
-    onTap()
-    void locate()
-  }
-  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={tap} />
+  return (
+    <span className={controls.location}>
+      <IconButton
+        icon={Locate}
+        aria-label={isLocating ? texts.locating : texts.location.none}
+        aria-busy={isLocating}
+        onClick={() => onTap(findUser)}
+      />
+      {isLocating && <Spinner />}
+    </span>
+  )
 }
 
 interface DialProps {

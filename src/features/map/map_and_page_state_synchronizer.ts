@@ -11,7 +11,6 @@ import {
   pairwise,
   skipWhile,
   startWith,
-  switchMap,
   take,
 } from 'rxjs'
 import type { LocationUseCase } from '../../domain/location/location_use_case'
@@ -95,14 +94,10 @@ export class MapAndPageStateSynchronizer {
     })
     this.#subscribe(location.location, position => {
       map.getFeature(LocationFactory)?.setLocation(position)
-      // Centers the map on the user. Needed on phones without a compass, where `compassFollow` never moves the map.
-      if (position && state.value.compass === 'compass') map.view.moveCamera({ point: position })
+      // In compass mode, this is needed on phones without a compass, where `compassFollow` never moves the map.
+      if (position && bloc.followsUserTo(position)) map.view.moveCamera({ point: position })
     })
-    const precision = property(state, 'compass').pipe(
-      mapTo(compass => (compass === 'compass' ? 'exact' : 'nearby')),
-      distinctUntilChanged(),
-    )
-    this.#subscribe(precision.pipe(switchMap(precision => location.watchPosition(precision))), () => {})
+    this.#subscribe(location.watchPosition(), () => {})
     const ornaments = combineLatest([state.pipe(), unit.pipe(), property(heatMap.state, 'isOn')])
     this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isHeatMapOn]) => {
       const isTurning = compass === 'compass'

@@ -19,6 +19,7 @@ export const mapTexts = defineTexts({
   showRuler: 'Show distances',
   hideRuler: 'Hide distances',
   mapCompassIsNotSupport: 'This phone has no compass. The map follows you, but doesn’t turn.',
+  roughPosition: 'Your phone only knows roughly where it is. Move the map to the device.',
   noPosition: 'Your location isn’t known yet. Try again under open sky.',
   mapPagePermissionAlertTitle: 'Your location is off',
   mapPagePermissionAlertMessage: {

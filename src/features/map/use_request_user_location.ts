@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import type { PhoneLocation } from '../../platform/phone_location_sensor'
 import { LocationPermissionHelpDialog } from './location_permission_help_dialog'
 import { mapTexts as texts } from './map_texts'
 import { useMapExitDetector } from './use_map_exit_detector'
@@ -12,7 +12,7 @@ import { useMapExitDetector } from './use_map_exit_detector'
  * to allow it, and the function then tries again. `onDismissed` is called if the user closes this dialog. If the user
  * has opened something else in the meantime, no message is shown.
  */
-export function useRequestUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
+export function useRequestUserLocation(onDismissed?: () => void): () => Promise<PhoneLocation | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
   const rememberPlace = useMapExitDetector()

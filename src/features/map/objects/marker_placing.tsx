@@ -1,10 +1,13 @@
 import { LocateFixed } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { canSaveLocation, LocationUseCase } from '../../../domain/location/location_use_case'
+import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
+import { mapTexts } from '../map_texts'
 import { useRequestUserLocation } from '../use_request_user_location'
 import { MapObjectEditingControls } from './map_object_editing_controls'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
@@ -48,6 +51,8 @@ export function MarkerMovingControls() {
 function PlaceButtons() {
   const work = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
+  const location = useDependency(LocationUseCase)
+  const feedback = useDependency(Feedback)
   const findUser = useRequestUserLocation()
   const [isLocating, setLocating] = useState(false)
   const place = (source: MarkerPlacementMethod, at?: LocationCoordinates) => {
@@ -57,11 +62,15 @@ function PlaceButtons() {
   }
   const placeHere = async () => {
     const workBefore = work.work.value
+    const isStillHere = feedback.rememberPlace()
     setLocating(true)
-    const here = await findUser()
+    const first = await findUser()
+    const here = first && (await location.waitForExactLocation(first))
     setLocating(false)
     // Ignores the position if the user has tapped the map or stopped placing the marker in the meantime.
-    if (here && work.work.value === workBefore) place('mylocation', here)
+    if (!here || work.work.value !== workBefore) return
+    if (canSaveLocation(here)) place('mylocation', here)
+    else if (isStillHere()) feedback.showMessage(mapTexts.noPosition, { type: 'error', staticText: true })
   }
   return (
     <>

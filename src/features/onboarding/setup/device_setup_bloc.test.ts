@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { OptimisticList } from '../../../kernel/optimistic_list'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { PhoneLocation } from '../../../platform/phone_location_sensor'
 import { DeviceSetupBloc } from './device_setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
@@ -24,6 +25,10 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
   }
   const dialog = vi.fn<(frame: unknown, question: { title: string }) => Promise<boolean | undefined>>()
   const showMessage = vi.fn<(text: string) => void>()
+  let reportExactLocation = (_: PhoneLocation) => {}
+  const exactLocation = new Promise<PhoneLocation>(resolve => {
+    reportExactLocation = resolve
+  })
   const save = vi.fn(async () => ({ refused: [], isWaiting: true }))
   const services = {
     local: { cameras },
@@ -31,13 +36,17 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
     analytics: { track: () => {} },
     plans: { of: () => ({ data: { plan: isPaused ? {} : undefined } }) },
     purchases: { isPlanOrdered: () => isOrdered },
-    location: { getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) },
+    location: {
+      status: { value: 'permissionGranted' },
+      getCurrentLocation: async () => ({ lat: 46.008, lon: -91, accuracy: 1400 }),
+      waitForExactLocation: () => exactLocation,
+    },
     detailsChanges: { save },
-    feedback: { dialog, showMessage, clearMessage: () => {} },
+    feedback: { dialog, showMessage, clearMessage: () => {}, rememberPlace: () => () => true },
     router: { push },
   }
   const bloc = new DeviceSetupBloc(services as never, { cameraId: 'new', opensMissingSteps })
-  return { bloc, opened, dialog, showMessage, save }
+  return { bloc, opened, dialog, showMessage, save, reportExactLocation }
 }
 
 test.each([
@@ -67,10 +76,25 @@ test.each([
 )
 
 test('keeps a location on the phone if there is no connection', async () => {
-  const { bloc, save, showMessage } = open({})
+  const { bloc, save, showMessage, reportExactLocation } = open({})
+  reportExactLocation({ lat: 46, lon: -91, accuracy: 5 })
   await bloc.setToPhoneLocation()
   expect(save).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {
     coordinates: { lat: 46, lon: -91 },
   })
   expect(showMessage.mock.lastCall?.[0]).toContain('isn’t sent yet')
+})
+
+test('doesn’t save a rough location, or one that is found after the user has opened the map', async () => {
+  const indoors = open({})
+  indoors.reportExactLocation({ lat: 46.008, lon: -91, accuracy: 1400 })
+  await indoors.bloc.setToPhoneLocation()
+  expect(indoors.showMessage.mock.lastCall?.[0]).toContain('Set the location on the map')
+  const impatient = open({})
+  const search = impatient.bloc.setToPhoneLocation()
+  await impatient.bloc.openStep('place')
+  impatient.reportExactLocation({ lat: 46, lon: -91, accuracy: 5 })
+  await search
+  expect(impatient.showMessage).not.toHaveBeenCalled()
+  for (const { save } of [indoors, impatient]) expect(save).not.toHaveBeenCalled()
 })

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DeviceDetailsChangeQueue } from '../../../domain/devices/settings/device_details_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { canSaveLocation, LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { Feedback } from '../../../kernel/feedback'
@@ -78,6 +78,7 @@ export class DeviceSetupBloc {
     if (step === 'plan') return (await router.push(deviceSetupPlanSelectionRoute, { cameraId })) === 'done'
     const camera = this.#camera
     if (!camera) return false
+    this.#isLocating.next(false)
     analytics.track('placing')
     analytics.track('location')
     await router.push(deviceLocationEditorRoute, {
@@ -126,21 +127,24 @@ export class DeviceSetupBloc {
 
   /**
    * Sets the device's location to that of the phone. This is quicker than using the map, and works if the map can't be
-   * loaded.
+   * loaded. Does nothing if the user opens the map instead before the phone knows its location.
    */
   async setToPhoneLocation(): Promise<void> {
     const { feedback, location } = this.services
     feedback.clearMessage()
+    const isStillHere = feedback.rememberPlace()
     this.#isLocating.next(true)
     try {
-      const coordinates = await location.getCurrentLocation()
-      if (!coordinates) {
+      const first = await location.getCurrentLocation()
+      const coordinates = first && (await location.waitForExactLocation(first))
+      const camera = this.#camera
+      if (!camera || hasValidLocation(camera) || !this.#isLocating.value) return
+      if (!coordinates || !canSaveLocation(coordinates)) {
         const isDenied = location.status.value === 'permissionDenied'
-        feedback.showMessage(isDenied ? texts.positionDenied : texts.noPosition, { type: 'error', staticText: true })
+        const text = isDenied ? texts.positionDenied : texts.noPosition
+        if (isStillHere()) feedback.showMessage(text, { type: 'error', staticText: true })
         return
       }
-      const camera = this.#camera
-      if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
       const change = { coordinates: moveAwayFromDefaultLocation({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.services.detailsChanges.save(camera, change)

@@ -127,7 +127,7 @@ export class WalkRecorder {
       this.#isBlocked = true
       this.pause()
     }
-    const positions = this.positions.watch({ isExact: true })
+    const positions = this.positions.watch()
     sensors.add(
       positions.subscribe({ next: at => this.#change(addPositionToWalkRecording(this.#walk, at)), complete: block }),
     )
