@@ -29,6 +29,7 @@ export const mapShapeTexts = defineTexts({
   chooseUnit: (value: string) => `${value}. Choose a unit`,
 
   walkTip: 'Keep the app open while you walk. The screen stays on.',
+  walkWaitsForGps: 'Waiting for GPS…',
   walkWaits: 'Your walk is paused. Resume it, or save it.',
   startWalk: 'Start',
   pause: 'Pause',

@@ -56,9 +56,10 @@ export function PathRecordingControls() {
     work.close()
   }
   const length = `${texts.length}: ${formatLengthInMetersOrYards(lineLength(points), system)}`
+  const progress = points.length === 0 ? texts.walkWaitsForGps : points.length === 1 ? texts.walkTip : length
   return (
     <MapObjectEditingControls
-      tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
+      tip={status === 'paused' ? texts.walkWaits : status === 'recording' ? progress : texts.walkTip}
       stop={hasStarted ? texts.stopWalking : texts.stopDrawing}
       onStop={() => void stop()}
     >

@@ -1,5 +1,6 @@
-import { BehaviorSubject, NEVER, Subject } from 'rxjs'
+import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
+import type { AppLifeCycleState } from '../../../../platform/life_cycle'
 import type { PhoneLocation } from '../../../../platform/phone_location_sensor'
 import { PhoneStillnessDetector } from '../../../../platform/phone_stillness_monitor'
 import {
@@ -36,13 +37,24 @@ it('accepts a distant position once a second one confirms it, and fills the gap'
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const paused = walked(pauseWalkRecording(walked(initialWalkRecording, at(0))), at(40), at(60))
-  const resumed = resumeWalkRecording(paused)
+  // The user has rested before the pause, so the motion sensor last reported a phone at rest.
+  const resting = applyPhoneMotionToWalkRecording(walked(initialWalkRecording, at(0)), true)
+  const paused = walked(pauseWalkRecording(resting), at(40))
+  const resumed = walked(resumeWalkRecording(paused), at(60))
   expect(northOf(resumed)).toEqual([0, 60])
-  expect(northOf(resumeWalkRecording(pauseWalkRecording(walked(resumed, at(70)))))).toEqual([0, 60, 70])
   expect(
     northOf(walked(applyPhoneMotionToWalkRecording(applyPhoneMotionToWalkRecording(resumed, true), false), at(62))),
   ).toEqual([0, 60, 62])
+})
+
+it('leaves out rough positions at the start and after a pause, until GPS is ready', () => {
+  const started = walked(initialWalkRecording, at(890, 1400), at(880, 900))
+  expect(started.points).toEqual([])
+  // A resting phone may be the reason why there is no second position.
+  const walk = walked(applyPhoneMotionToWalkRecording(started, true), at(0))
+  expect(northOf(walk)).toEqual([0])
+  const resumed = resumeWalkRecording(pauseWalkRecording(walk))
+  expect(northOf(walked(resumed, at(950, 1400), at(70)))).toEqual([0, 70])
 })
 
 it('detects a phone at rest after five samples', () => {
@@ -57,20 +69,31 @@ it('detects a phone at rest after five samples', () => {
   expect(phone.add(2, 0, 0)).toBe(false)
 })
 
-it('pauses when the app may no longer access the location', async () => {
+it('uses the sensors only while it records in the foreground, and pauses when access to the location is lost', async () => {
   vi.stubGlobal('navigator', {})
   const positions = new Subject<PhoneLocation>()
+  const isStill = new Subject<boolean>()
+  const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const recorder = new WalkRecorder(
-    { getCurrentLocation: async () => ({ lat: 46, lon: -89 }) } as never,
+    { getCurrentLocation: async () => at(0) } as never,
     { watch: () => positions },
-    { isStill: NEVER, requestPermission: async () => {} } as never,
-    { state: new BehaviorSubject('resumed') } as never,
+    { isStill, requestPermission: async () => {} } as never,
+    { state },
     { getAll: async () => [], put: async () => true, clearBox: async () => {} } as never,
   )
   await recorder.start()
+  recorder.pause()
+  expect([positions.observed, isStill.observed]).toEqual([false, false])
+  recorder.resume()
+  positions.next(at(30))
+  state.next('paused')
+  expect(positions.observed).toBe(false)
+  state.next('resumed')
+  for (const position of [at(900, 1400), at(60)]) positions.next(position)
   expect(recorder.state.value.status).toBe('recording')
   positions.complete()
-  expect(recorder.state.value).toMatchObject({ status: 'paused', isBlocked: true, points: [{ lat: 46, lon: -89 }] })
+  expect(recorder.state.value).toMatchObject({ status: 'paused', isBlocked: true })
+  expect(recorder.state.value.points.map(({ lat }) => lat)).toEqual([0, 30, 60].map(north => at(north).lat))
   recorder.dispose()
   vi.unstubAllGlobals()
 })

@@ -1,13 +1,11 @@
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
-import type { PhoneLocation } from '../../../../platform/phone_location_sensor'
+import { isRoughLocation, type PhoneLocation } from '../../../../platform/phone_location_sensor'
 
 // Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by
 // some meters, and single positions can be far off.
 
 export interface WalkRecording {
   readonly points: readonly LocationCoordinates[]
-  /** The latest position while recording was paused or the phone was still. After a pause, the path continues there. */
-  readonly pending?: PhoneLocation | undefined
   /**
    * A position far from the last point, which may be wrong. It's only added to the path if the next position is close
    * to it.
@@ -39,9 +37,11 @@ const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
 export function addPositionToWalkRecording(walk: WalkRecording, position: PhoneLocation): WalkRecording {
-  if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
+  if (walk.isPaused || isRoughLocation(position)) return walk
   const last = walk.points.at(-1)
-  if (walk.isContinuing || !last) return withGap(walk, position)
+  if (!last) return withPoints(walk, [position])
+  if (walk.isStill) return walk
+  if (walk.isContinuing) return withGap(walk, position)
   const distance = getGreatCircleDistanceMeters(last, position)
   if (distance === 0) return { ...walk, outlier: undefined }
   if (distance > maxStepM) {
@@ -54,14 +54,12 @@ export function addPositionToWalkRecording(walk: WalkRecording, position: PhoneL
   return withPoints(walk, [between(last, position, 0.5)])
 }
 
+/** The sensors are off during a pause. So the phone no longer counts as still, even if it was when the pause began. */
 export const pauseWalkRecording = (walk: WalkRecording): WalkRecording =>
-  walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, outlier: undefined }
+  walk.isPaused ? walk : { ...walk, isPaused: true, isStill: false, smallMoves: 0, outlier: undefined }
 
-export function resumeWalkRecording(walk: WalkRecording): WalkRecording {
-  if (!walk.isPaused) return walk
-  const resumedWalk = { ...walk, isPaused: false }
-  return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }
-}
+export const resumeWalkRecording = (walk: WalkRecording): WalkRecording =>
+  walk.isPaused ? { ...walk, isPaused: false, isContinuing: true } : walk
 
 /** Applies what the motion sensor reports. No points are added while the phone doesn't move. */
 export const applyPhoneMotionToWalkRecording = (walk: WalkRecording, isStill: boolean): WalkRecording =>
@@ -70,7 +68,6 @@ export const applyPhoneMotionToWalkRecording = (walk: WalkRecording, isStill: bo
 const withPoints = (walk: WalkRecording, added: readonly LocationCoordinates[]): WalkRecording => ({
   ...walk,
   points: [...walk.points, ...added.map(({ lon, lat }) => ({ lon, lat }))],
-  pending: undefined,
   outlier: undefined,
   smallMoves: 0,
   isContinuing: false,

@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, skip } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, EMPTY, endWith, map, Observable, switchMap } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { recordedWalkTableName } from '../../../../domain/map/unsaved_map_work'
 import { DisposableResources } from '../../../../kernel/disposables'
@@ -67,7 +67,10 @@ export class WalkRecorder {
     this.restored = this.#restore()
   }
 
-  /** Starts recording. Resolves to false if the phone's position can't be determined. */
+  /**
+   * Starts recording. The path begins once GPS is ready, so it may have no points yet. Resolves to false if the phone's
+   * position can't be determined.
+   */
   async start(): Promise<boolean> {
     if (this.#state.value.status !== 'none') return true
     this.#state.next({ status: 'starting', points: [] })
@@ -90,13 +93,15 @@ export class WalkRecorder {
   }
 
   pause(): void {
+    this.#stopSensors()
     this.#change(pauseWalkRecording(this.#walk))
   }
 
   resume(): void {
-    if (this.#sensors.isClosed || this.#walk.points.length === 0 || this.#state.value.status !== 'paused') return
+    if (this.#sensors.isClosed || this.#state.value.status !== 'paused') return
+    this.#walk = resumeWalkRecording(this.#walk)
     this.#startSensors()
-    this.#change(resumeWalkRecording(this.#walk))
+    this.#publish()
   }
 
   /** Ends the recording and deletes the path. */
@@ -121,34 +126,33 @@ export class WalkRecorder {
     this.#stopSensors()
     const sensors = this.#sensors
     this.#isBlocked = false
-    // The stream of positions ends when the app has lost the location permission. Pause the recording, so that the
-    // user notices.
-    const block = () => {
-      this.#isBlocked = true
-      this.pause()
-    }
-    const positions = this.positions.watch()
-    sensors.add(
-      positions.subscribe({ next: at => this.#change(addPositionToWalkRecording(this.#walk, at)), complete: block }),
-    )
     sensors.add(
       this.motion.isStill.subscribe(isStill => this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill))),
     )
-    // Browsers release the wake lock when another app comes to the front, so it's requested again when the user
-    // returns.
-    let releaseWakeLock = keepPhoneScreenOn()
-    const resumes = this.lifeCycle.state.pipe(
-      skip(1),
-      filter(state => state === 'resumed'),
+    // In the background, browsers report no positions and release the wake lock. So both start again when the user
+    // returns, and the path continues at the next position, no matter how far away it is.
+    const isInForeground = this.lifeCycle.state.pipe(
+      map(state => state === 'resumed'),
+      distinctUntilChanged(),
     )
-    sensors.add(
-      resumes.subscribe(() => {
-        releaseWakeLock()
-        releaseWakeLock = keepPhoneScreenOn()
+    const screenLock = new Observable(() => keepPhoneScreenOn())
+    sensors.add(isInForeground.pipe(switchMap(isOpen => (isOpen ? screenLock : EMPTY))).subscribe())
+    const positions = isInForeground.pipe(
+      switchMap(isOpen => {
+        // The stream of positions ends when the app has lost the location permission.
+        if (isOpen) return this.positions.watch().pipe(endWith(undefined))
         this.#change({ ...this.#walk, isContinuing: true })
+        return EMPTY
       }),
     )
-    sensors.add(() => releaseWakeLock())
+    sensors.add(
+      positions.subscribe(position => {
+        if (position) return this.#change(addPositionToWalkRecording(this.#walk, position))
+        // Pauses the recording, so that the user notices.
+        this.#isBlocked = true
+        this.pause()
+      }),
+    )
   }
 
   #change(walk: WalkRecording): void {
