@@ -311,10 +311,12 @@ test('continues a recorded path after a restart, and shares it with another user
   await openMap(page)
   await page.getByTestId('cameraMap_tools_btn').tap()
   await page.getByTestId('map_tool|walk').tap()
+  // Before GPS is ready, the phone only knows the nearest cell tower.
+  await context.setGeolocation({ ...start, latitude: start.latitude + 0.008, accuracy: 1400 })
   await page.getByTestId('walk_start').tap()
-  await page.getByRole('button', { name: 'Pause' }).waitFor()
+  await expect(page.getByText('Waiting for GPS…')).toBeVisible()
   await walk()
-  await expect(page.getByText(/^Length/)).toBeVisible()
+  await expect(page.getByText(/^Length: \d\d\.\d* yd/)).toBeVisible()
 
   // Signing out would delete the path.
   await page.getByTestId('profile_tab').tap()

@@ -7,7 +7,6 @@ import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { mapTexts } from '../map_texts'
 import { useRequestUserLocation } from '../use_request_user_location'
 import { MapObjectEditingControls } from './map_object_editing_controls'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
@@ -70,7 +69,7 @@ function PlaceButtons() {
     // Ignores the position if the user has tapped the map or stopped placing the marker in the meantime.
     if (!here || work.work.value !== workBefore) return
     if (canSaveLocation(here)) place('mylocation', here)
-    else if (isStillHere()) feedback.showMessage(mapTexts.noPosition, { type: 'error', staticText: true })
+    else if (isStillHere()) feedback.showMessage(texts.roughLocation, { type: 'error', staticText: true })
   }
   return (
     <>

@@ -19,6 +19,7 @@ export const mapObjectTexts = defineTexts({
   addingMarkerTip: 'Tap the map where it belongs',
   movingMarkerTip: 'Tap the map where it belongs now',
   myLocation: 'My location',
+  roughLocation: 'Your phone only knows roughly where it is. Tap the map instead.',
   coordinates: 'Coordinates',
   stopPlacing: 'Stop',
 
