@@ -18,9 +18,9 @@ async function typeNumber(page: Page, number: string): Promise<void> {
   await press(page, 'Next')
 }
 
-test('sets up a camera by scanning its code', async ({ page }) => {
+test('sets up a camera by scanning its code, although there are others beside it', async ({ page }) => {
   await cloud.setPace(200)
-  await showCode(page, '860000000000101')
+  await showCode(page, '860000000000103', '860000000000101', 'https://quarrow.example/manual')
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Put in a memory card')

@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
 import { encode } from 'uqr'
 
-/** Makes the phone's camera show a label with a QR code, at dusk. Call this before the app opens. */
-export async function showCode(page: Page, text: string): Promise<void> {
-  await page.addInitScript(code => {
+/** Makes the phone's camera show labels with QR codes side by side, at dusk. Call this before the app opens. */
+export async function showCode(page: Page, ...texts: readonly string[]): Promise<void> {
+  const matrices = texts.map(text => encode(text).data)
+  await page.addInitScript(codes => {
     navigator.mediaDevices.getUserMedia = async () => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 })
       const context = canvas.getContext('2d') as CanvasRenderingContext2D
@@ -11,12 +12,15 @@ export async function showCode(page: Page, text: string): Promise<void> {
         const module = 11
         context.fillStyle = '#222'
         context.fillRect(0, 0, 1280, 720)
-        context.fillStyle = '#777'
-        context.fillRect(440, 160, 400, 400)
-        context.fillStyle = '#333'
-        code.forEach((row, y) => {
-          row.forEach((isDark, x) => {
-            if (isDark) context.fillRect(480 + x * module, 200 + y * module, module, module)
+        codes.forEach((code, index) => {
+          const left = 640 + (index - codes.length / 2) * 400
+          context.fillStyle = '#777'
+          context.fillRect(left, 160, 400, 400)
+          context.fillStyle = '#333'
+          code.forEach((row, y) => {
+            row.forEach((isDark, x) => {
+              if (isDark) context.fillRect(left + 40 + x * module, 200 + y * module, module, module)
+            })
           })
         })
       }
@@ -24,7 +28,7 @@ export async function showCode(page: Page, text: string): Promise<void> {
       setInterval(draw, 100)
       return canvas.captureStream(15)
     }
-  }, encode(text).data)
+  }, matrices)
 }
 
 /** Simulates that the user denies access to the camera, or that there is none. */

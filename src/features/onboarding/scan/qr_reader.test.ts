@@ -33,14 +33,14 @@ it('loads the worker again after a failure, then reads codes', async () => {
   const reader = new QrReader()
   const failedRead = reader.read(video)
   FakeWorker.opened[0]?.dispatchEvent(new Event('error'))
-  expect(await failedRead).toBeUndefined()
-  expect([reader.state.value, await reader.read(video)]).toEqual(['failed', undefined])
+  expect(await failedRead).toEqual([])
+  expect([reader.state.value, await reader.read(video)]).toEqual(['failed', []])
 
   await vi.advanceTimersByTimeAsync(3000)
   FakeWorker.opened[1]?.say({ isReady: true })
   const answer = reader.read(video)
-  FakeWorker.opened[1]?.say({ text: '860000000000101' })
-  expect([reader.state.value, await answer]).toEqual(['ready', '860000000000101'])
+  FakeWorker.opened[1]?.say({ texts: ['860000000000101'] })
+  expect([reader.state.value, await answer]).toEqual(['ready', ['860000000000101']])
   reader.dispose()
 })
 
@@ -51,7 +51,7 @@ it('starts the worker again if the phone has ended it', async () => {
   const unansweredRead = reader.read(video)
   const count = FakeWorker.opened.length
   await vi.advanceTimersByTimeAsync(3000)
-  expect([await unansweredRead, reader.state.value]).toEqual([undefined, 'loading'])
+  expect([await unansweredRead, reader.state.value]).toEqual([[], 'loading'])
   expect(FakeWorker.opened).toHaveLength(count + 1)
   reader.dispose()
 })

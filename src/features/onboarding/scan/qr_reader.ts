@@ -18,18 +18,16 @@ export class QrReader {
   })
   #worker = this.#startWorker()
   #retryTimer: ReturnType<typeof setTimeout> | undefined
-  #resolveRead: ((text: string | undefined) => void) | undefined
+  #resolveRead: ((texts: readonly string[]) => void) | undefined
 
   get state(): ObservableValue<'loading' | 'ready' | 'failed'> {
     return this.#state
   }
 
-  /**
-   * Reads the current frame. Resolves to undefined if it contains no code. Wait for the result before the next call.
-   */
-  read(video: HTMLVideoElement): Promise<string | undefined> {
+  /** Returns the texts of the codes in the current frame. Wait for the result before the next call. */
+  read(video: HTMLVideoElement): Promise<readonly string[]> {
     const frame = this.#state.value === 'failed' ? undefined : frameOf(video)
-    if (!frame) return Promise.resolve(undefined)
+    if (!frame) return Promise.resolve([])
     return new Promise(resolve => {
       this.#resolveRead = resolve
       // While the worker is loading, the first response may take long.
@@ -46,7 +44,7 @@ export class QrReader {
   #closeWorker(): void {
     this.#silence.stop()
     this.#worker.terminate()
-    this.#resolveRead?.(undefined)
+    this.#resolveRead?.([])
   }
 
   /** Loads and starts the worker. With a bad connection, this may take a few attempts. */
@@ -56,7 +54,7 @@ export class QrReader {
       if ('isReady' in data) this.#state.next('ready')
       else {
         this.#silence.onResponse()
-        this.#resolveRead?.(data.text)
+        this.#resolveRead?.(data.texts)
       }
     })
     worker.addEventListener('error', event => {

@@ -1,9 +1,18 @@
-import { prepareZXingModule, purgeZXingModule, type ReaderOptions, readBarcodes } from 'zxing-wasm/reader'
+import {
+  prepareZXingModule,
+  purgeZXingModule,
+  type ReaderOptions,
+  type ReadResult,
+  readBarcodes,
+} from 'zxing-wasm/reader'
 import wasmUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
 
 export type QrReaderRequest = VideoFrame | ImageData
-/** A message from the worker: `isReady` once the decoder is loaded, then one response to each request. */
-export type QrReaderResponse = { readonly isReady: true } | { readonly text: string | undefined }
+/**
+ * A message from the worker: `isReady` once the decoder is loaded, then one response to each request, with the texts of
+ * the codes. The one in the middle of the picture comes first, since the user is pointing at it.
+ */
+export type QrReaderResponse = { readonly isReady: true } | { readonly texts: readonly string[] }
 
 /**
  * Settings for the decoder. They alternate from frame to frame, because in twilight or glare, some settings find a code
@@ -13,7 +22,8 @@ const attempts: readonly { readonly widthPx: number; readonly options: ReaderOpt
   { widthPx: 600, options: {} },
   { widthPx: 720, options: { tryDenoise: true } },
 ]
-const commonOptions: ReaderOptions = { formats: ['QRCode'], tryRotate: false, tryInvert: false, maxNumberOfSymbols: 1 }
+/** Boxes and manuals have several codes, and the device's own isn't always found first. */
+const commonOptions: ReaderOptions = { formats: ['QRCode'], tryRotate: false, maxNumberOfSymbols: 4 }
 
 const respond = (message: QrReaderResponse) => postMessage(message)
 const retryAfterMs = 3000
@@ -37,17 +47,22 @@ void prepare()
 
 addEventListener('message', ({ data }: MessageEvent<QrReaderRequest>) => {
   read(data).then(
-    text => respond({ text }),
-    () => respond({ text: undefined }),
+    texts => respond({ texts }),
+    () => respond({ texts: [] }),
   )
 })
 
-async function read(request: QrReaderRequest): Promise<string | undefined> {
+async function read(request: QrReaderRequest): Promise<readonly string[]> {
   const { widthPx, options } = attempts[frameCount++ % attempts.length] ?? { widthPx: 600, options: {} }
   const image = request instanceof ImageData ? request : toImage(request, widthPx)
-  if (!isReady || !image) return undefined
-  const [found] = await readBarcodes(image, { ...commonOptions, ...options })
-  return found?.isValid ? found.text : undefined
+  if (!isReady || !image) return []
+  const found = await readBarcodes(image, { ...commonOptions, ...options })
+  const getDistanceFromCenter = ({ position: { topLeft, bottomRight } }: ReadResult) =>
+    Math.hypot(topLeft.x + bottomRight.x - image.width, topLeft.y + bottomRight.y - image.height)
+  return found
+    .filter(({ isValid }) => isValid)
+    .sort((one, other) => getDistanceFromCenter(one) - getDistanceFromCenter(other))
+    .map(({ text }) => text)
 }
 
 function toImage(frame: VideoFrame, widthPx: number): ImageData | undefined {

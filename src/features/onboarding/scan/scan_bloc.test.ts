@@ -21,7 +21,7 @@ afterEach(() => {
 
 it('ignores codes while it’s paused, and continues afterwards', async () => {
   const found = vi.fn(async () => {})
-  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const reader = { read: async () => [label], dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = async () => ({}) as ActivationModel
   const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
@@ -37,7 +37,7 @@ it('ignores codes while it’s paused, and continues afterwards', async () => {
 })
 
 it('keeps showing the same problem while a code is checked repeatedly without a response', async () => {
-  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const reader = { read: async () => [label], dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = vi.fn(() => new Promise<never>((_, reject) => setTimeout(reject, 500, new AppFailure('timedOut', ''))))
   const bloc = new DeviceCodeScanBloc(
@@ -58,9 +58,44 @@ it('keeps showing the same problem while a code is checked repeatedly without a 
   bloc.dispose()
 })
 
+it('finds the device’s code beside others, and keeps explaining the one that was rejected', async () => {
+  const [link, simCard, otherRegion] = ['https://menu.example/table/12', '89014103211118510720', '860000000000109']
+  let texts: readonly string[] = []
+  // Reads only one of the codes in every other frame.
+  let frame = 0
+  const reader = { read: async () => texts.slice(frame++ % 2), dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
+  const found = vi.fn(async () => {})
+  const check = vi.fn(async (imei: string) => {
+    if (imei === '860000000000101') return {} as ActivationModel
+    const code = imei === otherRegion ? 'DeviceBelongsToEURegion' : 'InvalidValue'
+    throw new AppFailure('refused', '', { status: 400, code })
+  })
+  const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
+  const problems = new Set<unknown>()
+  const show = async (...visible: readonly string[]) => {
+    texts = visible
+    await vi.advanceTimersByTimeAsync(2000)
+    problems.clear()
+    const watching = bloc.state.subscribe(({ problem }) => problems.add(problem))
+    await vi.advanceTimersByTimeAsync(2000)
+    watching.unsubscribe()
+    return [...problems]
+  }
+  expect(await show(otherRegion, link)).toEqual(['deviceBelongsToEURegion'])
+  expect(await show(link, link)).toEqual(['notADevice'])
+  expect(await show(otherRegion, link)).toEqual(['deviceBelongsToEURegion'])
+  expect(check).toHaveBeenCalledOnce()
+  await show(link, simCard, label)
+  expect(found).toHaveBeenCalled()
+  stop()
+  bloc.dispose()
+})
+
 it('doesn’t open the next page if the user has left while the code was checked', async () => {
   const found = vi.fn(async () => {})
-  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const reader = { read: async () => [label], dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = vi.fn(() => new Promise<ActivationModel>(resolve => setTimeout(resolve, 5000, {})))
   const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
@@ -74,7 +109,7 @@ it('doesn’t open the next page if the user has left while the code was checked
 })
 
 it('doesn’t report an invalid code if only the next step fails', async () => {
-  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const reader = { read: async () => [label], dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = async () => ({}) as ActivationModel
   const found = vi.fn().mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 403 }))
@@ -105,7 +140,7 @@ it('starts the camera once when permission is granted', async () => {
     })
     .mockResolvedValue(stream)
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions: { query: async () => permission } })
-  const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
+  const reader = { read: async () => [], dispose: () => {} } as unknown as QrReader
   const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const bloc = new DeviceCodeScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)

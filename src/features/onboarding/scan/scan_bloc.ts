@@ -23,13 +23,22 @@ interface ScanState {
   readonly hasLight: boolean
   readonly isLightOn: boolean
   readonly isChecking: boolean
-  /** Why the last code was rejected. The scanner keeps looking for other codes. */
+  /** Why the code in front of the camera was rejected. The scanner keeps looking for other codes. */
   readonly problem: ImeiCheckProblem | undefined
 }
 
 /** If the server couldn't be reached, the same code is checked again after this time. */
 const retryAfterMs = 3000
 const framePauseMs = 60
+/** Not every frame is clear enough to read all codes in it. So a code counts as visible for this many frames. */
+const visibleFrameCount = 10
+
+interface RejectedCode {
+  readonly problem: ImeiCheckProblem
+  readonly at: number
+  /** The number of the last frame in which the code was read. */
+  frameNumber: number
+}
 
 /** Scans with the phone's camera until it finds the code of a device. */
 export class DeviceCodeScanBloc {
@@ -42,7 +51,10 @@ export class DeviceCodeScanBloc {
   })
   #stream: MediaStream | undefined
   #isPaused = false
-  #rejectedCode: { readonly text: string; readonly at: number; readonly isForGood: boolean } | undefined
+  /** Codes of devices that can't be added. */
+  readonly #rejectedCodes = new Map<string, RejectedCode>()
+  /** The number of frames so far in which codes were read. */
+  #frameNumber = 0
 
   constructor(
     private readonly reader: QrReader,
@@ -114,8 +126,8 @@ export class DeviceCodeScanBloc {
       await video.play()
       this.#update({ camera: 'running', hasLight: hasPhoneFlashlight(stream), isLightOn: false })
       while (this.#stream === stream) {
-        const text = this.#isPaused ? undefined : await this.reader.read(video)
-        if (text !== undefined && this.#stream === stream && !this.#isPaused) await this.#checkCode(text)
+        const texts = this.#isPaused ? [] : await this.reader.read(video)
+        if (texts.length > 0 && this.#stream === stream && !this.#isPaused) await this.#checkCodes(texts)
         await waitMilliseconds(framePauseMs)
       }
     } catch (error) {
@@ -132,17 +144,30 @@ export class DeviceCodeScanBloc {
     this.#stream = undefined
   }
 
-  async #checkCode(text: string): Promise<void> {
-    const rejectedCode = this.#rejectedCode
-    const wasJustRejected =
-      rejectedCode?.text === text && (rejectedCode.isForGood || performance.now() - rejectedCode.at < retryAfterMs)
-    if (wasJustRejected) return
-    const imei = extractImeiFromQrCode(text)
-    if (!imei) return this.#rejectCode(text, 'notADevice')
+  /**
+   * Checks the code of a device, even if there are others beside it. Boxes and manuals also have links, or the number of
+   * the SIM card.
+   */
+  async #checkCodes(texts: readonly string[]): Promise<void> {
+    this.#frameNumber++
+    for (const text of texts) {
+      const imei = extractImeiFromQrCode(text)
+      const rejected = this.#rejectedCodes.get(text)
+      if (rejected) rejected.frameNumber = this.#frameNumber
+      if (imei && !(rejected && this.#isStillRejected(rejected))) return this.#checkCode(text, imei)
+    }
+    // Keep explaining why the device was rejected, instead of a link beside its code.
+    const visible = [...this.#rejectedCodes.values()].find(
+      ({ frameNumber }) => this.#frameNumber - frameNumber < visibleFrameCount,
+    )
+    const problem = visible?.problem ?? 'notADevice'
+    if (problem !== this.#state.value.problem) this.#update({ problem })
+  }
+
+  async #checkCode(text: string, imei: string): Promise<void> {
     // When the same code is checked again, keep showing the error message until there is a result. Otherwise the
     // message would flicker with a bad connection.
-    const isSameCode = rejectedCode?.text === text
-    this.#update({ isChecking: true, ...(!isSameCode && { problem: undefined }) })
+    this.#update({ isChecking: true, problem: this.#rejectedCodes.get(text)?.problem })
     const stream = this.#stream
     let device: ActivationModel | undefined
     try {
@@ -162,9 +187,13 @@ export class DeviceCodeScanBloc {
   }
 
   #rejectCode(text: string, problem: ImeiCheckProblem): void {
-    const isForGood = problem !== 'noAnswer' && problem !== 'cloudFailed'
-    this.#rejectedCode = { text, at: performance.now(), isForGood }
+    this.#rejectedCodes.set(text, { problem, at: performance.now(), frameNumber: this.#frameNumber })
     this.#update({ problem })
+  }
+
+  #isStillRejected({ problem, at }: RejectedCode): boolean {
+    const isTemporary = problem === 'noAnswer' || problem === 'cloudFailed'
+    return !isTemporary || performance.now() - at < retryAfterMs
   }
 
   #update(change: Partial<ScanState>): void {
