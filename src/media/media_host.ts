@@ -12,7 +12,12 @@ export function cacheKey(url: string): string {
 export const isExpiredUrlStatusCode = (status: number | undefined): boolean =>
   status === 400 || status === 401 || status === 403
 
-/** Whether the URL belongs to the media host, the only one that may get the media token. Compares the exact origin. */
-export function isMediaHostUrl(url: string): boolean {
-  return URL.canParse(url) && new URL(url).origin === new URL(AppConfig.mediaHost).origin
+/**
+ * Whether requests for this URL need the media token. Only the media host may get it, so the exact origin is compared. A
+ * URL with a query is signed and needs no token.
+ */
+export function needsMediaToken(url: string): boolean {
+  if (!URL.canParse(url)) return false
+  const { origin, search } = new URL(url)
+  return origin === new URL(AppConfig.mediaHost).origin && search === ''
 }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { AppConfig } from '../kernel/app_config'
 import { NetworkImageLoader } from './network_image_loader'
 import type { RequestPriority } from './request_priority'
@@ -28,9 +27,7 @@ beforeEach(() => {
     await Promise.resolve()
     token.current = 'new'
   })
-  const gatekeeper = new Gatekeeper()
-  gatekeeper.install(new Map([['cloudfront_shorten_media_url', true]]))
-  loader = new NetworkImageLoader(token as never, gatekeeper, cache as never)
+  loader = new NetworkImageLoader(token as never, cache as never)
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
     const authorization = new Headers(init?.headers).get('authorization')
     return new Promise<Response>((resolve, reject) => {
@@ -89,13 +86,14 @@ it('renews the token for refused requests, and repeats them', async () => {
   expect(await pictures).toHaveLength(3)
 })
 
-it('sends the token only to the media host', async () => {
+it('sends the token only to the media host, and only if the URL isn’t signed', async () => {
   const { signal } = new AbortController()
   const other = `${AppConfig.mediaHost}.other.test/a.jpg`
   void loader.load(other.replace(':4402', ''), { group: 'home', order: 0 }, signal)
   void load('a')
+  void load('b?signature=1')
   await settle()
-  expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old'])
+  expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old', null])
 })
 
 it('retries a failed request after increasing delays, and caches the image', async () => {

@@ -1,14 +1,13 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
-import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { markAsUrgent } from '../platform/urgent_downloads'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import { cacheKey, isMediaHostUrl } from './media_host'
+import { cacheKey, needsMediaToken } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
 import { canceledImageRequestError, PriorityTaskQueue } from './priority_task_queue'
@@ -25,7 +24,7 @@ const cacheLimitMs = 3000
  */
 export class NetworkImageLoader {
   static readonly provided = provideWhileAppIsOpen(
-    get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache), get(ConnectivityUseCase)),
+    get => new NetworkImageLoader(get(MediaTokenUseCase), get(PictureCache), get(ConnectivityUseCase)),
   )
 
   readonly #fetching = new PriorityTaskQueue(mostAtOnce)
@@ -36,7 +35,6 @@ export class NetworkImageLoader {
 
   constructor(
     private readonly token: MediaTokenUseCase,
-    private readonly gatekeeper: Gatekeeper,
     private readonly cache: PictureCache,
     private readonly line?: ServerConnectionMonitor,
   ) {}
@@ -128,7 +126,7 @@ export class NetworkImageLoader {
   }
 
   async #fetch(url: string, signal: AbortSignal): Promise<Blob> {
-    const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(url)
+    const needsToken = needsMediaToken(url)
     if (needsToken && !this.token.current) await this.token.refresh()
     const sentToken = this.token.current
     try {

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { AppConfig } from '../kernel/app_config'
 import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { PlayableVideoUrlProvider } from './playable_video_url_provider'
@@ -10,12 +9,9 @@ const token = {
     token.current = 'new'
   }),
 }
-const gatekeeper = new Gatekeeper()
 const requests: (readonly [url: string, authorization: string | null])[] = []
 const { signal } = new AbortController()
 let source: PlayableVideoUrlProvider
-
-const useShortLinks = (isOn: boolean) => gatekeeper.install(new Map([['cloudfront_shorten_media_url', isOn]]))
 
 beforeEach(() => {
   token.current = 'old'
@@ -27,12 +23,11 @@ beforeEach(() => {
     requests.push([url, authorization])
     return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
   })
-  source = new PlayableVideoUrlProvider(token as never, gatekeeper, new ServiceWorkerRegistrar())
+  source = new PlayableVideoUrlProvider(token as never, new ServiceWorkerRegistrar())
 })
 afterEach(() => void vi.unstubAllGlobals())
 
 it('returns signed URLs unchanged, and detects when they have expired', async () => {
-  useShortLinks(false)
   const signed = `${AppConfig.mediaHost}/a.mp4?Signature=x`
   expect(await source.open(signed, signal)).toBe(signed)
   expect(await source.isExpired(signed)).toBe(true)
@@ -40,7 +35,6 @@ it('returns signed URLs unchanged, and detects when they have expired', async ()
 })
 
 it('loads a whole video if there is no service worker, and renews a refused token', async () => {
-  useShortLinks(true)
   expect(await source.open('media/a.mp4', signal)).toMatch(/^blob:/)
   const address = `${AppConfig.mediaHost}/media/a.mp4`
   expect(requests).toEqual([
@@ -51,7 +45,6 @@ it('loads a whole video if there is no service worker, and renews a refused toke
 
 it('waits only once for a service worker that is still caching files', async () => {
   vi.useFakeTimers()
-  useShortLinks(true)
   const serviceWorker = Object.assign(new EventTarget(), {
     register: async () => ({}),
     getRegistration: async () => undefined,
@@ -69,7 +62,6 @@ it('waits only once for a service worker that is still caching files', async () 
 })
 
 it('sends the token only to the media host', async () => {
-  useShortLinks(true)
   const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`
   expect(await source.open(elsewhere, signal)).toBe(elsewhere)
   expect(requests).toEqual([])

@@ -1,13 +1,12 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
-import { Gatekeeper } from '../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { provideWhileSignedIn } from '../kernel/scope'
 import { ServiceWorkerRegistrar } from '../platform/service_worker_registrar'
 import { toFullImageUrl } from '../utils/full_image_url'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
+import { isExpiredUrlStatusCode, needsMediaToken } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 
 /** How long videos wait for a new service worker, which first caches the app's files. */
@@ -29,13 +28,7 @@ interface TokenRequest {
  */
 export class PlayableVideoUrlProvider {
   static readonly provided = provideWhileSignedIn(
-    get =>
-      new PlayableVideoUrlProvider(
-        get(MediaTokenUseCase),
-        get(Gatekeeper),
-        get(ServiceWorkerRegistrar),
-        get(ConnectivityUseCase),
-      ),
+    get => new PlayableVideoUrlProvider(get(MediaTokenUseCase), get(ServiceWorkerRegistrar), get(ConnectivityUseCase)),
   )
 
   readonly #disposables = new DisposableResources()
@@ -44,7 +37,6 @@ export class PlayableVideoUrlProvider {
 
   constructor(
     private readonly token: MediaTokenUseCase,
-    private readonly gatekeeper: Gatekeeper,
     private readonly worker: ServiceWorkerRegistrar,
     private readonly line?: ServerConnectionMonitor,
   ) {}
@@ -55,16 +47,16 @@ export class PlayableVideoUrlProvider {
 
   /** Returns a URL that is valid until the signal aborts. */
   async open(url: string, signal: AbortSignal): Promise<string> {
-    const source = this.#toFullUrl(url)
-    if (!this.#needsToken(source)) return source
+    const source = toFullImageUrl(url)
+    if (!needsMediaToken(source)) return source
     if (await this.#hasWorker()) return `/video?${new URLSearchParams({ source })}`
     return this.#loadWhole(source, signal)
   }
 
   /** Sends a request to find out whether the URL has expired, since `<video>` doesn't report why it failed. */
   async isExpired(url: string): Promise<boolean> {
-    const source = this.#toFullUrl(url)
-    if (!source.startsWith('http') || this.#needsToken(source)) return false
+    const source = toFullImageUrl(url)
+    if (!source.startsWith('http') || needsMediaToken(source)) return false
     try {
       return isExpiredUrlStatusCode((await this.#requestFirstByte(source)).status)
     } catch {
@@ -74,23 +66,15 @@ export class PlayableVideoUrlProvider {
 
   /** Whether the file can be downloaded. If it can, but doesn't play, the browser doesn't support its format. */
   async isThere(url: string): Promise<boolean> {
-    const source = this.#toFullUrl(url)
+    const source = toFullImageUrl(url)
     if (!source.startsWith('http')) return false
     try {
       return (
-        await this.#requestFirstByte(source, this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined)
+        await this.#requestFirstByte(source, needsMediaToken(source) ? await this.#tokenFor({ source }) : undefined)
       ).ok
     } catch {
       return false
     }
-  }
-
-  #toFullUrl(url: string): string {
-    return toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), url)
-  }
-
-  #needsToken(source: string): boolean {
-    return this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(source)
   }
 
   /** Whether the service worker can load videos. Only the first videos wait for it. */
@@ -114,7 +98,7 @@ export class PlayableVideoUrlProvider {
   }
 
   async #tokenFor({ source, refused }: TokenRequest): Promise<string | undefined> {
-    if (!isMediaHostUrl(source)) return undefined
+    if (!needsMediaToken(source)) return undefined
     if (refused !== undefined && refused === this.token.current) await this.token.refresh({ force: true })
     else if (!this.token.current) await this.token.refresh()
     return this.token.current

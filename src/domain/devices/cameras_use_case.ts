@@ -248,7 +248,7 @@ export class CamerasUseCase {
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
-    return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoDetails(item, shortUrls)]))
+    return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoDetails(item)]))
   }
 
   async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {

@@ -5,13 +5,13 @@ import { displayUrls, previewUrls } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
 /** Returns the photo fields of a device, taken from its latest photo or video. */
-export function getLatestPhotoDetails(item: GalleryItemModel, hasShortUrls: boolean) {
-  const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
+export function getLatestPhotoDetails(item: GalleryItemModel) {
   const previews = previewUrls(item)
+  // Don't use `displayUrls` for videos: if a video has no thumbnails, it would return the video file.
+  const thumbnails = item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })
   return {
-    imagePaths: toFullUrls(previews),
-    // Don't use `displayUrls` for videos: if a video has no thumbnails, it would return the video file.
-    thumbnailPaths: toFullUrls(item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })),
+    imagePaths: previews.map(toFullImageUrl),
+    thumbnailPaths: thumbnails.map(toFullImageUrl),
     mediaType: item.type,
     isOnDemandImage: item.isOnDemand,
     isHq: hasHqImage(item),

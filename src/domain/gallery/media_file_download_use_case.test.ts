@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -17,11 +16,7 @@ function prepare(items: readonly GalleryItemModel[], colors: 'none' | 'colorized
     if (url.includes('lost')) throw new AppFailure('unreachable', '')
     return new Blob([url])
   })
-  const useCase = new MediaFileDownloadUseCase(
-    { loadItem } as unknown as CloudGalleryUseCase,
-    { download },
-    new Gatekeeper(),
-  )
+  const useCase = new MediaFileDownloadUseCase({ loadItem } as unknown as CloudGalleryUseCase, { download })
   return useCase.prepare(items, colors, never)
 }
 
@@ -74,7 +69,7 @@ it('shares the converted version of a video, with the extension of its format', 
   const old = item({ filename: 'QC_2', type: 'CameraVideo', imageUrls: ['https://m/2.avi'] })
   const createVideo = (type: string) => new Blob(['film'], { type })
   const download = async () => createVideo('video/x-msvideo')
-  const useCase = new MediaFileDownloadUseCase({} as CloudGalleryUseCase, { download }, new Gatekeeper())
+  const useCase = new MediaFileDownloadUseCase({} as CloudGalleryUseCase, { download })
   const names = [
     ...(await useCase.prepare([old], 'none', never)),
     ...(await useCase.prepare([old], 'none', never, () => createVideo('video/mp4'))),

@@ -1,4 +1,3 @@
-import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
@@ -31,13 +30,12 @@ interface Part {
 /** Downloads media as complete, named files, for sharing and for saving to the phone. */
 export class MediaFileDownloadUseCase {
   static readonly provided = provideWhileSignedIn(
-    get => new MediaFileDownloadUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader), get(Gatekeeper)),
+    get => new MediaFileDownloadUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader)),
   )
 
   constructor(
     private readonly cloud: CloudGalleryUseCase,
     private readonly loader: Pick<NetworkImageLoader, 'download'>,
-    private readonly gatekeeper: Gatekeeper,
   ) {}
 
   /**
@@ -80,10 +78,7 @@ export class MediaFileDownloadUseCase {
   async #download(item: GalleryItemModel, colors: Colors, signal: AbortSignal): Promise<File[]> {
     const parts = partsOf(item, colors)
     if (parts.length === 0) throw new AppFailure('unexpected', `${item.imageGuid} has no file to share`)
-    const hasShortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
-    const blobs = await Promise.all(
-      parts.map(({ url }) => this.loader.download(toFullImageUrl(hasShortUrls, url), signal)),
-    )
+    const blobs = await Promise.all(parts.map(({ url }) => this.loader.download(toFullImageUrl(url), signal)))
     const name = nameOf(item)
     if (isVideoShownAsPhotoSeries(item)) return [toFile(await makeGif(blobs), name, '.gif')]
     return blobs.map((blob, at) => {

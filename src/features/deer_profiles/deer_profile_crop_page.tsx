@@ -1,7 +1,6 @@
 import { ImageOff } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
@@ -24,9 +23,8 @@ const loadingTimeoutMs = 30_000
 
 /** Lets the user crop a photo to the deer's face. */
 export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<DeerProfileCropArgs>) {
-  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const feedback = useDependency(Feedback)
-  const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
+  const source = toFullImageUrl(avatarSourceUrl(item))
   const picture = useNetworkImage(source, { group: 'mediaDetails', order: 0 })
   const cropper = useRef<CropViewerImperativeHandle>(null)
   const [isShown, setIsShown] = useState(false)

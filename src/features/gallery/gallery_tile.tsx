@@ -1,6 +1,5 @@
 import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -35,12 +34,11 @@ interface GalleryTileProps {
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
-  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const isVideoItem = isVideo(item)
   const isLarge = mode === 'large'
   const pictures = tilePictures(item, !isLarge)
   const order = Date.parse(item.createdDateTime ?? '') || 0
-  const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
+  const sourceOf = (url = '') => toFullImageUrl(url)
   // The small image, shown if the large one can't be loaded. Without a connection, the small image may still be in the
   // cache.
   const [small] = isLarge ? tilePictures(item, true) : []

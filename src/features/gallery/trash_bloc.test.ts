@@ -33,7 +33,9 @@ beforeEach(() => {
       const from = body.skipCount ?? 0
       const images = photos.slice(from, from + (body.takeCount ?? 0))
       await gate
-      return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
+      return Response.json({
+        images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [`https://media/${item.imageGuid}.jpg`] })),
+      })
     }
     changes.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
     if (failAt?.call === changes.length)
@@ -49,8 +51,8 @@ afterEach(() => vi.unstubAllGlobals())
 async function openTrash(loaded = 50): Promise<TrashBloc> {
   const local = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
-  const flags = new Gatekeeper()
-  const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { markOutdated }, { forget }, flags)
+  const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), local)
+  const trash = new TrashBloc(media, cloud, { markOutdated }, { forget })
   expect(await trash.load()).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
   return trash

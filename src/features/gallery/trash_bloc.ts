@@ -4,7 +4,6 @@ import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery_trash'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
@@ -45,13 +44,7 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
 /** The deleted media that the server still has. This instance exists as long as the trash page is open. */
 export class TrashBloc implements GalleryGridDataSource {
   static readonly make = (get: DependencyGetter) =>
-    new TrashBloc(
-      get(CloudGalleryUseCase),
-      get(CloudProvider),
-      get(CamerasBloc),
-      get(NetworkImageLoader),
-      get(Gatekeeper),
-    )
+    new TrashBloc(get(CloudGalleryUseCase), get(CloudProvider), get(CamerasBloc), get(NetworkImageLoader))
 
   readonly selection: GallerySelection
   readonly scrollToTopRequests = NEVER
@@ -69,7 +62,6 @@ export class TrashBloc implements GalleryGridDataSource {
     private readonly cloud: CloudProvider,
     private readonly cards: Pick<CamerasBloc, 'markOutdated'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
-    private readonly gatekeeper: Gatekeeper,
   ) {
     this.#list = new GalleryMediaStore(media.devices)
     this.selection = new GallerySelection(this.#list)
@@ -219,9 +211,8 @@ export class TrashBloc implements GalleryGridDataSource {
   }
 
   #clearCachedImages({ imageUrls, thumbnailUrls = [], hqImageUrls = [] }: GalleryItemModel): void {
-    const hasShortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     for (const url of [...imageUrls, ...thumbnailUrls, ...hqImageUrls]) {
-      if (url) void this.pictures.forget(toFullImageUrl(hasShortUrls, url))
+      if (url) void this.pictures.forget(toFullImageUrl(url))
     }
   }
 

@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
@@ -16,7 +15,7 @@ const video = GalleryItemModel.parse({
 it('distinguishes a failed download from a video that can’t be converted', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
-  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
+  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, convert))
   const causeOf = async (failure: Error, step: typeof download | typeof convert) => {
     step.mockRejectedValueOnce(failure)
     await bloc.convert(video)
@@ -30,7 +29,7 @@ it('distinguishes a failed download from a video that can’t be converted', asy
 it('converts a video only once, and revokes its URL when it is disposed', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
-  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
+  const bloc = untilTestEnds(new ConvertVideoBloc({ download }, convert))
   const [first, second] = [bloc.convert(video), bloc.convert(video)]
   expect([await first, await second, convert.mock.calls.length]).toEqual([true, false, 1])
   const url = bloc.urlOf(video) ?? ''

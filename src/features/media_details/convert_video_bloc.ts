@@ -1,6 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import type { DependencyGetter } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
@@ -19,15 +18,13 @@ type Conversion =
 
 /** Converts videos that this browser can't play. The results are available until the page closes. */
 export class ConvertVideoBloc {
-  static readonly of = (get: DependencyGetter) =>
-    new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertToPlayableVideo)
+  static readonly of = (get: DependencyGetter) => new ConvertVideoBloc(get(NetworkImageLoader), convertToPlayableVideo)
 
   readonly #conversions = new BehaviorSubject<ReadonlyMap<string, Conversion>>(new Map())
   readonly #closed = new AbortController()
 
   constructor(
     private readonly loader: Pick<NetworkImageLoader, 'download'>,
-    private readonly gatekeeper: Gatekeeper,
     private readonly convertFile: typeof convertToPlayableVideo,
   ) {}
 
@@ -54,7 +51,7 @@ export class ConvertVideoBloc {
     const { signal } = this.#closed
     this.#set(imageGuid, { status: 'loading' })
     try {
-      const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), getVideoUrl(item) ?? '')
+      const url = toFullImageUrl(getVideoUrl(item) ?? '')
       const video = await this.loader.download(url, signal)
       const converted = await this.convertFile(
         video,

@@ -1,5 +1,4 @@
 import { type SyntheticEvent, useState } from 'react'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
@@ -56,18 +55,17 @@ export function MediaImage(props: MediaImageProps) {
 function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryAgain'>>) {
   const { item, part = 0, version = 'none', group = 'mediaDetails', hidesFailure = false } = props
   const { isCurrent, onSize, onExpired, onTryAgain } = props
-  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
   const loadsFullSize = wasCurrent && !isVideo(item)
-  const fullSizeUrl = loadsFullSize ? toFullImageUrl(hasShortUrls, getFullSizePhotoUrl(item, part)) : ''
+  const fullSizeUrl = loadsFullSize ? toFullImageUrl(getFullSizePhotoUrl(item, part)) : ''
   const urls = useDependency(ImageObjectUrlCache)
-  const smaller = getPreviewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
+  const smaller = getPreviewImageUrls(item, part).map(toFullImageUrl)
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
   const small = useNetworkImage(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
   const fullSize = useNetworkImage(fullSizeUrl, { group, order: 0 }, onExpired)
-  const coloredUrl = loadsFullSize ? toFullImageUrl(hasShortUrls, getColorizedPhotoUrl(item, version, part)) : ''
+  const coloredUrl = loadsFullSize ? toFullImageUrl(getColorizedPhotoUrl(item, version, part)) : ''
   const colored = useNetworkImage(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useNetworkImage } from '../../media/use_network_image'
@@ -121,10 +120,9 @@ function describePart(item: GalleryItemModel, part: number): string {
 }
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
-  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const version = useDisplayedNightPhotoVersion(item)
   const url = getColorizedPhotoUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
-  const picture = useNetworkImage(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
+  const picture = useNetworkImage(toFullImageUrl(url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>
       {picture.status === 'shown' && <img src={picture.url} alt="" draggable={false} onError={picture.onBroken} />}

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useNetworkImage } from '../../media/use_network_image'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -22,8 +21,7 @@ const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
  * size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
-  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
-  const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
+  const url = toFullImageUrl(item.imageUrls[part] ?? '')
   const original = useNetworkImage(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<SizeInPixels>()
   const zone = isPanorama(item) ? zoneOfSegment(item, part) : undefined

@@ -67,7 +67,7 @@ function useZonePictures() {
     try {
       const type = count === 6 ? 'Type360' : 'Type180'
       const { imageUrls = [] } = await cloud.send(getLatestPanoramic(camera.cloudId, type, { shortUrls }))
-      return imageUrls.map(url => toFullImageUrl(shortUrls, url))
+      return imageUrls.map(toFullImageUrl)
     } catch (error) {
       AppLogger.d(`Failed to load photos of the detection zones: ${error}`)
       return []

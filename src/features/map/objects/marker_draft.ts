@@ -9,6 +9,7 @@ import {
 } from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import { getCurrentPhoneDate, getEarlierOfTwoDates, isDateAfter } from '../../../utils/calendar_periods'
+import { toFullImageUrl } from '../../../utils/full_image_url'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { formatDecimalDegrees } from '../../../utils/wkt'
 import { getMarkerKindName } from './objects_texts'
@@ -115,7 +116,7 @@ export function createDraftFromSavedMarker(marker: MarkerModel): MarkerDraft {
 
 export const createMarkerPhotoFromServerImage = (image: MarkerImageModel): MarkerPhoto => ({
   key: image.imageId,
-  url: image.thumbnailPreSignedURL ?? image.imagePreSignedURL ?? '',
+  url: toFullImageUrl(image.thumbnailPreSignedURL ?? image.imagePreSignedURL ?? ''),
   image,
 })
 

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { PageProps } from '../../../kernel/route'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
+import { toFullImageUrl } from '../../../utils/full_image_url'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import styles from './marker_photos_page.module.css'
 import type { MarkersGalleryPageArgs } from './marker_photos_route'
@@ -28,7 +29,7 @@ export default function MarkerPhotosPage({ argument: { images, index } }: PagePr
         {images.map(({ imageId, imagePreSignedURL = '' }, at) => (
           <div key={imageId} className={styles.photo}>
             <MockableImageWidget
-              source={imagePreSignedURL}
+              source={toFullImageUrl(imagePreSignedURL)}
               alt={texts.openPhoto(at + 1)}
               fit="contain"
               priority={priority}
