@@ -13,6 +13,7 @@ const token = { current: 'old' as string | undefined, refresh: vi.fn() }
 const requests: {
   url: string
   authorization: string | null
+  cache: RequestCache | undefined
   signal: AbortSignal | null | undefined
   answer: (status: number) => void
 }[] = []
@@ -33,7 +34,7 @@ beforeEach(() => {
     return new Promise<Response>((resolve, reject) => {
       const answer = (status: number) => resolve(new Response(status === 200 ? 'picture' : '', { status }))
       init?.signal?.addEventListener('abort', () => reject(init.signal?.reason))
-      requests.push({ url, authorization, signal: init?.signal, answer })
+      requests.push({ url, authorization, cache: init?.cache, signal: init?.signal, answer })
     })
   })
 })
@@ -94,6 +95,12 @@ it('sends the token only to the media host, and only if the URL isn’t signed',
   void load('b?signature=1')
   await settle()
   expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old', null])
+})
+
+it('keeps images out of the browser’s own cache, which a sign-out doesn’t clear', async () => {
+  void load('a')
+  await settle()
+  expect(requests.map(({ cache }) => cache)).toEqual(['no-store'])
 })
 
 it('retries a failed request after increasing delays, and caches the image', async () => {
