@@ -48,6 +48,26 @@ it('doesn’t cache an image that arrives after its user has signed out', async 
   expect(cached.size).toBe(1)
 })
 
+it('treats images as missing while the cache doesn’t respond, and opens it again', async () => {
+  vi.useFakeTimers()
+  const silentCache = { match: () => new Promise(() => {}) }
+  const open = vi.fn(async () => silentCache as object)
+  vi.stubGlobal('caches', { open })
+  const cache = new PictureCache()
+  const readWithin = async (ms: number) => {
+    const read = vi.fn()
+    void cache.read('a').then(read)
+    await vi.advanceTimersByTimeAsync(ms)
+    return read.mock.calls
+  }
+  expect(await readWithin(2900)).toEqual([])
+  await vi.advanceTimersByTimeAsync(100)
+  // The user shouldn't wait as long for each image.
+  expect(await readWithin(300)).toEqual([[undefined]])
+  open.mockResolvedValue({ match: async () => new Response('deer') })
+  expect(await readWithin(0)).toEqual([[expect.any(Blob)]])
+})
+
 it('only keeps the newest images in browsers that can’t record when an image was used', async () => {
   vi.useFakeTimers()
   const kept = new Set(Array.from({ length: maxCachedPictures + 1 }, (_, index) => `old ${index}`))

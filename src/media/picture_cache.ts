@@ -1,9 +1,13 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { reportError } from '../kernel/error_reporting'
+import { reportError, reportWarning } from '../kernel/error_reporting'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { maxCachedPictures, pictureCacheName } from './picture_cache_limits'
+
+/** How long to wait for a response of the browser's cache: usually, and after it has failed to respond. */
+const responseTimeoutMs = { usual: 3000, afterSilence: 300 }
 
 /**
  * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage
@@ -22,6 +26,7 @@ export class PictureCache {
   })
   #cache: Promise<Cache> | undefined
   #owner = {}
+  #isSilent = false
   #freeingSpace: Promise<void> | undefined
 
   /**
@@ -35,8 +40,7 @@ export class PictureCache {
   async read(key: string): Promise<Blob | undefined> {
     const { owner } = this
     try {
-      const cache = await this.#open()
-      const blob = await (await cache.match(key))?.blob()
+      const blob = await this.#run(async cache => (await cache.match(key))?.blob())
       if (!blob?.size) return undefined
       if (owner === this.owner) this.#evictionPolicy.recordUse(key)
       return blob
@@ -49,8 +53,10 @@ export class PictureCache {
   async write(key: string, picture: Blob, owner: object): Promise<void> {
     if (owner !== this.owner) return
     try {
-      const cache = await this.#open()
-      await cache.put(key, new Response(picture))
+      await this.#run(async cache => {
+        // If the cache took long to open, the user may have signed out meanwhile.
+        if (owner === this.owner) await cache.put(key, new Response(picture))
+      })
       if (owner === this.owner) this.#evictionPolicy.recordUse(key)
     } catch (error) {
       if (error instanceof DOMException && error.name === 'QuotaExceededError') this.#freeSpace()
@@ -94,6 +100,26 @@ export class PictureCache {
   async #delete(keys: readonly string[]): Promise<void> {
     const cache = await this.#open()
     await Promise.all(keys.map(key => cache.delete(key)))
+  }
+
+  /**
+   * Resolves to undefined if the cache doesn't respond, which may happen on iPhones after a while in the background. The
+   * next calls open the cache again, and only wait for a moment until it responds.
+   */
+  async #run<T>(work: (cache: Cache) => Promise<T>): Promise<T | undefined> {
+    const timeoutMs = this.#isSilent ? responseTimeoutMs.afterSilence : responseTimeoutMs.usual
+    const response = this.#open()
+      .then(work)
+      .then(result => {
+        this.#isSilent = false
+        return { result }
+      })
+    const received = await waitForResultOrTimeout(response, timeoutMs)
+    if (received) return received.result
+    if (!this.#isSilent) reportWarning('The picture cache doesn’t respond')
+    this.#isSilent = true
+    this.#cache = undefined
+    return undefined
   }
 
   /** iPhones may cut off the cache while the app is in the background, so the next call opens it again. */
