@@ -103,7 +103,25 @@ test('opens a camera’s photos from its card', async ({ page }) => {
 })
 
 test.describe('when the server fails', () => {
-  test.use({ expectedErrors: [/Gallery: /] })
+  test.use({ expectedErrors: [/Gallery: |image_not_loading_issue/] })
+
+  test('asks a failing photo host only a few times, and again when the gallery is pulled down', async ({ page }) => {
+    // Short links stay the same when the list is loaded again.
+    await cloud.setFlag('cloudfront_shorten_media_url', true)
+    const [guid = ''] = await cloud.takePhotos(accounts.cabin, 1, 'buck')
+    await cloud.break({ match: '/thumbnail', status: 503 })
+    await openGallery(page, accounts.cabin)
+    const requests = async () =>
+      (await cloud.requests()).filter(request => request.includes('/thumbnail') && request.includes(guid))
+    const picture = tiles(page).first().getByRole('presentation')
+    await expect.poll(async () => (await requests()).length).toBe(4)
+    await page.waitForTimeout(4000)
+    expect(await requests()).toHaveLength(4)
+    await cloud.mend()
+    await expect(picture).toBeHidden()
+    await drag(page, [195, 300], [0, 300])
+    await expect(picture).toBeVisible()
+  })
 
   test('shows an error and a retry button instead of an empty gallery', async ({ page }) => {
     await signIn(page, accounts.cabin)

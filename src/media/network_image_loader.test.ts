@@ -118,9 +118,16 @@ it('retries a failed request after increasing delays, and caches the image', asy
   expect(requests).toHaveLength(3)
 })
 
-it('doesn’t retry without a connection', async () => {
-  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')))
-  await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
+it.each([
+  ['without a connection', { kind: 'unreachable' }, () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['for an expired link', { status: 400 }, async () => new Response('', { status: 400 })],
+  ['for a missing image', { status: 404 }, async () => new Response('', { status: 404 })],
+  ['for an empty file', { kind: 'unreadable' }, async () => new Response('')],
+])('doesn’t retry %s', async (_, failure, respond) => {
+  const fetch = vi.fn(respond)
+  vi.stubGlobal('fetch', fetch)
+  await expect(load('a?signature=1')).rejects.toMatchObject(failure)
+  expect(fetch).toHaveBeenCalledOnce()
 })
 
 it('downloads an image once for several callers, even if their URLs are signed differently', async () => {

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
@@ -5,9 +6,8 @@ import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { markAsUrgent } from '../platform/urgent_downloads'
-import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import { cacheKey, needsMediaToken } from './media_host'
+import { cacheKey, isExpiredUrlStatusCode, needsMediaToken } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
 import { canceledImageRequestError, PriorityTaskQueue } from './priority_task_queue'
@@ -16,7 +16,6 @@ import { SharedDownload } from './shared_download'
 
 const mostAtOnce = 10
 const mostRetries = 3
-const cacheLimitMs = 3000
 
 /**
  * Loads images from the cache or the server, up to ten at a time, by priority. An `<img>` element can't send the media
@@ -27,6 +26,8 @@ export class NetworkImageLoader {
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(PictureCache), get(ConnectivityUseCase)),
   )
 
+  /** Emits when the user has refreshed a list. Images that have failed to load are then loaded again. */
+  readonly refreshes = new Subject<void>()
   readonly #fetching = new PriorityTaskQueue(mostAtOnce)
   /** Separate queue for the cache, so that cached images don't wait for slow downloads. */
   readonly #reading = new PriorityTaskQueue(mostAtOnce)
@@ -90,9 +91,8 @@ export class NetworkImageLoader {
             },
           ),
         )
-        // Until the image is cached, others get it from this download. After a while in the background, an iPhone's cache
-        // may never respond.
-        void waitForResultOrTimeout(this.cache.write(key, picture, owner), cacheLimitMs).finally(onEnd)
+        // Until the image is cached, others get it from this download.
+        void this.cache.write(key, picture, owner).finally(onEnd)
         return picture
       } catch (error) {
         onEnd()
@@ -119,7 +119,7 @@ export class NetworkImageLoader {
         const failure = AppFailure.from(error)
         if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
-        if (retry === mostRetries || !isWorthRetry(failure)) throw failure
+        if (retry === mostRetries || !isRetriedByImageLoader(failure)) throw failure
         await waitMilliseconds(1000 * 2 ** retry + Math.random() * 1000, signal)
       }
     }
@@ -136,6 +136,7 @@ export class NetworkImageLoader {
       if (!needsToken || (status !== 401 && status !== 403)) throw error
       // If several images are refused at once, the token is renewed only once.
       if (sentToken === this.token.current) await this.token.refresh({ force: true })
+      if (sentToken === this.token.current) throw error
       return this.#request(url, this.token.current, signal)
     }
   }
@@ -170,9 +171,9 @@ async function isLoginPage(picture: Blob): Promise<boolean> {
 }
 
 /**
- * Whether to try again after a short pause. That's useless if the phone has no connection or the server has refused
- * the request.
+ * Whether the loader has repeated the request several times before it reported this failure. It does so if the server is
+ * in trouble.
  */
-function isWorthRetry({ kind, status }: AppFailure): boolean {
-  return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404
+export function isRetriedByImageLoader({ kind, status }: AppFailure): boolean {
+  return kind === 'timedOut' || (kind === 'refused' && status !== 404 && !isExpiredUrlStatusCode(status))
 }

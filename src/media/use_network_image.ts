@@ -1,12 +1,12 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
-import { filter, skip, take } from 'rxjs'
+import { filter, merge, skip, take } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { useDependency } from '../kernel/page_context'
 import { ImageObjectUrlCache } from './image_object_url_cache'
 import { cacheKey, isExpiredUrlStatusCode } from './media_host'
-import { NetworkImageLoader } from './network_image_loader'
+import { isRetriedByImageLoader, NetworkImageLoader } from './network_image_loader'
 import type { RequestPriority } from './request_priority'
 
 export type ImageLoadingState = { readonly retries: number } & (
@@ -27,7 +27,10 @@ const retryAfterMs = 2000
 const loading: ImageLoadingState = { status: 'loading', retries: 0 }
 const failed: ImageLoadingState = { status: 'failed', retries: 0 }
 
-/** Loads an image and returns its URL. Retries a few times after a failure, and again when the phone is back online. */
+/**
+ * Loads an image and returns its URL. Retries a few times after a failure, and again when the phone is back online or the
+ * user has refreshed the list.
+ */
 export function useNetworkImage(
   source: string,
   priority: RequestPriority,
@@ -62,6 +65,7 @@ export function useNetworkImage(
         void loader.forget(source)
         setPicture({ status: 'failed', retries, error: 'broken' })
         if (retries < mostRetries) wait(retries)
+        else loadAgainLater(false)
       }
       setPicture({ status: 'shown', url, retries, isFresh, onBroken })
     }
@@ -77,21 +81,28 @@ export function useNetworkImage(
         else show(url, retry, true)
       } catch (error) {
         if (abort.signal.aborted) return
-        const { kind, status } = AppFailure.from(error)
+        const failure = AppFailure.from(error)
+        const { kind, status } = failure
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
         if (isExpiredUrlStatusCode(status)) reportExpired()
         const isConnectionLost = kind === 'unreachable' || kind === 'timedOut'
-        if (isConnectionLost && (!connectivity.isOnline || retry === mostRetries)) {
-          // Retry when the phone comes back online. Skip the current value: if only the image host is unreachable,
-          // the phone counts as online, and this would retry endlessly.
-          const reconnected = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
-          opened.add(reconnected.subscribe(() => void load(0)))
-        } else if (retry < mostRetries) wait(retry)
+        // Loading the same empty file again is useless.
+        const isWorthRetry = retry < mostRetries && kind !== 'unreadable' && !isRetriedByImageLoader(failure)
+        if (isWorthRetry && (connectivity.isOnline || !isConnectionLost)) wait(retry)
+        else loadAgainLater(isConnectionLost)
       }
     }
     const wait = (retry: number) => {
       const timer = setTimeout(() => void load(retry + 1), retryAfterMs)
       opened.add(() => clearTimeout(timer))
+    }
+
+    const loadAgainLater = (isConnectionLost: boolean) => {
+      // Skip the current value: if only the image host is unreachable, the phone counts as online, and this would retry
+      // endlessly.
+      const reconnected = connectivity.online.pipe(skip(1), filter(Boolean))
+      const reasons = isConnectionLost ? merge(reconnected, loader.refreshes) : loader.refreshes
+      opened.add(reasons.pipe(take(1)).subscribe(() => void load(0)))
     }
 
     const existingUrl = urls.attach(key)

@@ -5,7 +5,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { cacheKey } from '../../media/media_host'
-import { NetworkImageLoader } from '../../media/network_image_loader'
+import { isRetriedByImageLoader, NetworkImageLoader } from '../../media/network_image_loader'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { waitForUrgentDownloads } from '../../platform/urgent_downloads'
@@ -80,11 +80,11 @@ export class CameraImageCacheManager {
         await this.loader.load(url, priority, signal)
         this.#loaded.add(cacheKey(url))
       } catch (error) {
-        const { kind } = AppFailure.from(error)
-        // Without a connection, the other photos would fail to load, too. They are loaded when the photos in the list
-        // change.
-        if (kind === 'cancelled' || kind === 'unreachable') return
-        AppLogger.d(`Failed to preload a photo: ${kind}`)
+        const failure = AppFailure.from(error)
+        // Without a connection, or if the server is in trouble, the other photos would fail to load, too. They are loaded
+        // when the photos in the list change.
+        if (failure.kind === 'cancelled' || failure.kind === 'unreachable' || isRetriedByImageLoader(failure)) return
+        AppLogger.d(`Failed to preload a photo: ${failure.kind}`)
       }
     }
   }

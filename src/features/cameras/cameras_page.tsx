@@ -20,6 +20,7 @@ import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
+import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -161,6 +162,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const bloc = useDependency(CamerasBloc)
   const scrollPosition = useDependency(CameraListScrollPosition)
   const feedback = useDependency(Feedback)
+  const images = useDependency(NetworkImageLoader)
   const addDevice = useTrackedAddDevice()
   const choices = useDependency(PreferenceStore)
   const collapsedGroupIds = useObservableValue(choices.of(collapsedCameraGroupIds))
@@ -201,9 +203,10 @@ function Devices({ container }: { container: GroupContainer }) {
       ),
     [choices],
   )
-  const refresh = () => {
+  const refresh = async () => {
     feedback.clearMessage()
-    return bloc.refresh()
+    await bloc.refresh()
+    images.refreshes.next()
   }
   const refreshStaleList = useCallback(() => void bloc.refreshIfStale(), [bloc])
 

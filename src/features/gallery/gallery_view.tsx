@@ -12,6 +12,7 @@ import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_conte
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
+import { NetworkImageLoader } from '../../media/network_image_loader'
 import { type CameraInGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -156,6 +157,7 @@ interface GalleryBodyProps extends Pick<GalleryViewProps, 'onPick'> {
 
 function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
+  const images = useDependency(NetworkImageLoader)
   const state = useObservableValue(gallery.imageLists)
   // Until the cameras are loaded, the app doesn't know which of them are shared as view-only. The user can't mark
   // photos of such cameras as favorites, so the favorite buttons appear once the cameras are loaded.
@@ -182,7 +184,10 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
     const item = gallery.itemAt(gallery.indexOf(guid))
     if (item) gallery.selection.toggle(item)
   })
-  const refresh = () => void gallery.refresh()
+  const refresh = async (options?: { readonly isPull: boolean }) => {
+    await gallery.refresh(options)
+    images.refreshes.next()
+  }
   const lists = state.data
 
   if (!lists && state.status === 'failed') {
@@ -227,14 +232,14 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
       {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* The key restarts it if the scrolling element changes. */}
       {!chosen && (
-        <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+        <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => refresh({ isPull: true })} />
       )}
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
           <span className={text.bodyMedium}>
             {lists.source === 'cache' ? galleryTexts.galleryRestError : galleryTexts.galleryRefreshError}
           </span>
-          <Button onClick={refresh}>{commonTexts.actionTryAgain}</Button>
+          <Button onClick={() => void refresh()}>{commonTexts.actionTryAgain}</Button>
         </div>
       )}
     </div>
