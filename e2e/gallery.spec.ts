@@ -105,6 +105,13 @@ test('opens a camera’s photos from its card', async ({ page }) => {
 test.describe('when the server fails', () => {
   test.use({ expectedErrors: [/Gallery: |image_not_loading_issue/] })
 
+  test('shows the photo if its thumbnail is missing', async ({ page }) => {
+    await cloud.break({ match: '/thumbnail', status: 404 })
+    await cloud.takePhotos(accounts.cabin, 1, 'buck')
+    await openGallery(page, accounts.cabin)
+    await expect(tiles(page).first().getByRole('presentation')).toBeVisible()
+  })
+
   test('asks a failing photo host only a few times, and again when the gallery is pulled down', async ({ page }) => {
     // Short links stay the same when the list is loaded again.
     await cloud.setFlag('cloudfront_shorten_media_url', true)

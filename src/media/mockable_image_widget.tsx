@@ -8,6 +8,8 @@ import { useNetworkImage } from './use_network_image'
 
 interface MockableImageWidgetProps {
   readonly source: string
+  /** For a thumbnail: the URL of the photo, which is loaded if the server doesn't have the thumbnail. */
+  readonly sourceIfMissing?: string | undefined
   /** Description for screen readers. Empty if adjacent text describes the image. */
   readonly alt: string
   readonly priority: RequestPriority
@@ -23,10 +25,12 @@ interface MockableImageWidgetProps {
 
 /** Shows an image. It fills its container, also while loading. For more control, use `useNetworkImage`. */
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageWidgetProps) {
-  const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
+  const { source, sourceIfMissing, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = useNetworkImage(source, priority, onImageExpired)
   const isDebugged = useFeatureFlag('imageDebugOverlay')
   const isFailed = picture.status === 'failed'
+  if (picture.status === 'failed' && picture.isMissing && sourceIfMissing && sourceIfMissing !== source)
+    return <MockableImageWidget {...props} source={sourceIfMissing} />
   return (
     <div className={styles.frame}>
       {picture.status === 'shown' && (

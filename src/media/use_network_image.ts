@@ -19,7 +19,8 @@ export type ImageLoadingState = { readonly retries: number } & (
       /** Call this if the image can't be displayed: loads it again, and removes it from the cache if it's broken. */
       readonly onBroken: () => void
     }
-  | { readonly status: 'failed'; readonly error?: string }
+  /** `isMissing`: the server doesn't have the image. */
+  | { readonly status: 'failed'; readonly error?: string; readonly isMissing?: boolean }
 )
 
 const mostRetries = 3
@@ -83,7 +84,7 @@ export function useNetworkImage(
         if (abort.signal.aborted) return
         const failure = AppFailure.from(error)
         const { kind, status } = failure
-        setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
+        setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}`, isMissing: status === 404 })
         if (isExpiredUrlStatusCode(status)) reportExpired()
         const isConnectionLost = kind === 'unreachable' || kind === 'timedOut'
         // Loading the same empty file again is useless.

@@ -41,7 +41,7 @@ function LatestPhoto({
   return (
     <span className={styles.photo}>
       {photo ? (
-        <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
+        <MockableImageWidget source={photo} sourceIfMissing={imagePaths[0]} alt="" fit="small" priority={priority} />
       ) : (
         <Icon of={TrailCameraIcon} size={32} />
       )}

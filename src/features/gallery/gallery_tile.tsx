@@ -36,18 +36,21 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
   const isVideoItem = isVideo(item)
   const isLarge = mode === 'large'
-  const pictures = tilePictures(item, !isLarge)
+  const photos = tilePictures(item, false)
+  const thumbnails = tilePictures(item, true)
+  const pictures = isLarge ? photos : thumbnails
   const order = Date.parse(item.createdDateTime ?? '') || 0
   const sourceOf = (url = '') => toFullImageUrl(url)
   // The small image, shown if the large one can't be loaded. Without a connection, the small image may still be in the
   // cache.
-  const [small] = isLarge ? tilePictures(item, true) : []
+  const small = isLarge && thumbnails[0] !== photos[0] ? thumbnails[0] : undefined
   const fallback = small && (
     <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />
   )
   const picture = (at: number) => (
     <MockableImageWidget
       source={sourceOf(pictures[at])}
+      sourceIfMissing={sourceOf(photos[at])}
       alt=""
       fit={isLarge ? 'cover' : 'small'}
       priority={{ group: at === 0 ? 'gallery' : 'prefetch', order }}

@@ -152,7 +152,13 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         {!isFeederAtWork && (
           <div className={styles.photo}>
             {photo ? (
-              <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
+              <MockableImageWidget
+                source={photo}
+                sourceIfMissing={imagePaths[0]}
+                alt=""
+                fit="small"
+                priority={priority}
+              />
             ) : (
               <Icon of={deviceIcons[type]} size={32} />
             )}

@@ -67,6 +67,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
         <span key={path} className={styles.part} hidden={index !== elapsedSeconds % paths.length}>
           <MockableImageWidget
             source={path}
+            sourceIfMissing={imagePaths[index]}
             alt={texts.latestPhoto(camera.name)}
             priority={priority}
             fit={size === 'large' ? 'cover' : 'small'}
