@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useNetworkImage } from '../../media/use_network_image'
-import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryItemModel, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { isPanorama, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 import { getTagLabelAndColors, recognitionBoxes } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
@@ -12,6 +12,20 @@ import styles from './media_pager_item.module.css'
 /** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
 export const canMediaHaveRecognizedAnimals = (item: GalleryItemModel): boolean =>
   item.type === 'cameraPhoto' || isPanorama(item)
+
+const clamp = (value = 0, max: number) => Math.min(Math.max(0, value), max)
+
+/** Returns the visible part of the box, since boxes can reach beyond the photo. Undefined if nothing is visible. */
+function frameOf({ coordinates: [left, top, right, bottom], tag }: TagBoxModel, { width, height }: SizeInPixels) {
+  const frame = {
+    left: clamp(left, width),
+    top: clamp(top, height),
+    right: clamp(right, width),
+    bottom: clamp(bottom, height),
+    tag,
+  }
+  return frame.left < frame.right && frame.top < frame.bottom ? frame : undefined
+}
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 
@@ -27,6 +41,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
   const zone = isPanorama(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
   if (boxes.length === 0 || original.status !== 'shown') return null
+  const frames = size ? boxes.flatMap(box => frameOf(box, size) ?? []) : []
   return (
     <>
       <img
@@ -44,13 +59,13 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
           preserveAspectRatio="none"
           aria-hidden="true"
         >
-          {boxes.map(({ coordinates: [left = 0, top = 0, right = 0, bottom = 0], tag }) => (
+          {frames.map(({ left, top, right, bottom, tag }) => (
             <rect
               key={`${tag?.name} ${left} ${top} ${right} ${bottom}`}
               x={left}
               y={top}
-              width={Math.max(0, right - left)}
-              height={Math.max(0, bottom - top)}
+              width={right - left}
+              height={bottom - top}
               rx={size.width / 100}
               fill="none"
               stroke={getTagLabelAndColors(tag?.name).color}
@@ -62,7 +77,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
         </svg>
       )}
       {size &&
-        boxes.map(({ coordinates: [left = 0, top = 0, , bottom = 0], tag }) => {
+        frames.map(({ left, top, bottom, tag }) => {
           const { label, color, textColor } = getTagLabelAndColors(tag?.name)
           // The name is above the frame, or below it if there is no room. It must not cover the animal.
           const place =
