@@ -114,7 +114,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
 
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
-      photos({ images: ofRequestedDevices(demoMedia, deviceIdsInBody(body)) }),
+      photos({ images: ofRequestedDevices(demoMedia, deviceIdsInBody(body)).slice(skipCountInBody(body)) }),
     ),
   ),
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
@@ -232,6 +232,8 @@ function ofRequestedDevices<T extends { physicalDeviceIdentifier: string }>(
 function isTrashRequest(body: unknown): boolean {
   return (body as { isTrashed?: boolean } | undefined)?.isTrashed === true
 }
+
+const skipCountInBody = (body: unknown): number => (body as { skipCount?: number | null } | undefined)?.skipCount ?? 0
 
 function deviceIdsInBody(body: unknown): readonly string[] {
   return (body as { physicalDeviceIdentifier?: readonly string[] | null } | undefined)?.physicalDeviceIdentifier ?? []

@@ -160,6 +160,18 @@ it('shows a photo once if the server’s list has shifted between two pages', as
   expect(gallery.imageLists.value.data?.sections.flatMap(({ items }) => items)).toHaveLength(98)
 })
 
+it.each([1, 2])('continues below the last photo if 100 new ones arrive after %i pages', async pages => {
+  const older = cloud.photos
+  const gallery = openGallery()
+  await gallery.refresh()
+  if (pages === 2) await gallery.loadMore()
+  cloud.photos = [...Array.from({ length: 100 }, (_, index) => photo(220 - index)), ...older]
+  await gallery.loadMore()
+  expect(guids(gallery).length).toBeGreaterThan(50 * pages)
+  while (gallery.paging.value !== 'complete') await gallery.loadMore()
+  expect(guids(gallery)).toEqual(older.map(({ imageGuid }) => imageGuid))
+})
+
 it('loads the oldest photo even if new ones arrive meanwhile', async () => {
   cloud.photos = cloud.photos.slice(20)
   const gallery = openGallery()

@@ -24,7 +24,7 @@ import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gal
 import { GalleryNewMarks } from './gallery_new_marks'
 import { GalleryNewMediaUseCase, type MediaSeenByUser } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
-import { appendGalleryItems, type GalleryItemsByDate, groupGalleryItemsByDate } from './items_by_date'
+import { appendGalleryItems, type GalleryItemsByDate, groupGalleryItemsByDate, timeOf } from './items_by_date'
 
 /** State of loading further items. `complete`: the last item is loaded. */
 export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
@@ -277,7 +277,7 @@ export class GalleryBloc {
       )
       if (signal.aborted) return
       this.#list.append(page)
-      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
+      this.#paging.next(page.items.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
       AppLogger.e('Gallery: Failed to load the next page', error)
@@ -486,9 +486,6 @@ export class GalleryBloc {
 /** Whether the filter has any conditions besides the selected cameras. */
 const isFiltered = (filter: FilterModel): boolean =>
   !isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })
-
-const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
-  Date.parse(createdDateTime ?? uploadedTime ?? '')
 
 /** Returns the latest upload time. It comes from the server, since the phone's clock may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {

@@ -11,12 +11,14 @@ import type { GalleryPagination } from '../../models/gallery/filter_request_mode
 import type { Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaSeenByUser } from './gallery_new_media_use_case'
+import { isMediaUploadedAfterTime } from './gallery_selection'
 import {
   appendGalleryItems,
   type GalleryItemsByDate,
   groupGalleryItemsByDate,
   removeItems,
   replaceGalleryItemsByGuid,
+  timeOf,
   updateCamerasInGalleryItems,
 } from './items_by_date'
 
@@ -37,6 +39,12 @@ export const createNextPageRequest = (item: GalleryItemModel | undefined): Galle
   createdDateTime: item?.createdDateTime,
   uploadedDateTime: item?.uploadedTime,
 })
+
+/** The items after the last one, and how many positions they are ahead in the server's list. Empty at its end. */
+interface NextPage {
+  readonly items: readonly GalleryItemModel[]
+  readonly positionCount: number
+}
 
 type ListTimes = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
 
@@ -109,21 +117,28 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Loads the page after the last item. If items are removed meanwhile, loads the page again: the positions on the
-   * server have shifted, so some items would be missing.
+   * Loads the items after the last one. New media shift the positions on the server, so the next page can consist of media
+   * that belong further up in the list. Such pages are skipped. If items are removed meanwhile, starts again: otherwise,
+   * some items would be missing.
    */
-  async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>) {
+  async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>): Promise<NextPage> {
+    const removalCount = this.#removalCount
+    let last = this.items.at(-1)
+    let skippedCount = 0
     for (;;) {
-      const removalCount = this.#removalCount
-      const page = await load({ skipCount: this.#nextOffset, ...createNextPageRequest(this.items.at(-1)) })
-      if (removalCount === this.#removalCount) return page
+      const page = await load({ skipCount: this.#nextOffset + skippedCount, ...createNextPageRequest(last) })
+      if (removalCount !== this.#removalCount) return this.loadNext(load)
+      const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
+      const items = this.#findNextItems(remaining)
+      if (items.length > 0 || page.length === 0) return { items, positionCount: skippedCount + remaining.length }
+      skippedCount += page.length
+      last = page.at(-1)
     }
   }
 
-  append(page: readonly GalleryItemModel[]): void {
-    const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
-    this.#nextOffset += remaining.length
-    if (remaining.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(remaining)))
+  append({ items, positionCount }: NextPage): void {
+    this.#nextOffset += positionCount
+    if (items.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(items)))
   }
 
   replace(fresh: readonly GalleryItemModel[]): void {
@@ -185,6 +200,16 @@ export class GalleryMediaStore {
       const device = devices?.get(item.deviceId) ?? item.device
       return isFavorite === item.isFavorite && device === item.device ? item : { ...item, isFavorite, device }
     })
+  }
+
+  /** Leaves out items that the list already contains, and new media that belong above its last item. */
+  #findNextItems(page: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+    const { items, loadedUntil } = this.#lists.value.data ?? { items: [] }
+    const last = items.at(-1)
+    const guids = new Set(items.map(({ imageGuid }) => imageGuid))
+    const isNewAndAbove = (item: GalleryItemModel) =>
+      last && loadedUntil && isMediaUploadedAfterTime(item, loadedUntil) && timeOf(item) > timeOf(last)
+    return page.filter(item => !guids.has(item.imageGuid) && !isNewAndAbove(item))
   }
 
   #changeTotal(by: number): void {

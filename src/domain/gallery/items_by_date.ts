@@ -7,6 +7,10 @@ export interface GalleryItemsByDate {
   readonly sections: readonly GalleryDayItems[]
 }
 
+/** The time by which the server sorts the list. */
+export const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
+  Date.parse(createdDateTime ?? uploadedTime ?? '')
+
 export function groupGalleryItemsByDate(all: readonly GalleryItemModel[]): GalleryItemsByDate {
   const items = withoutDuplicates(all)
   return { items, sections: groupItemsByDate(items) }

@@ -118,7 +118,7 @@ export class TrashBloc implements GalleryGridDataSource {
       const page = await this.#list.loadNext(from => this.media.loadTrash({ takeCount: count, ...from }, signal))
       if (signal.aborted) return
       this.#list.append(page)
-      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
+      this.#paging.next(page.items.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
       AppLogger.e('TrashBloc: loadMore failed', error)
