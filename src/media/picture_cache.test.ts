@@ -68,6 +68,15 @@ it('treats images as missing while the cache doesn’t respond, and opens it aga
   expect(await readWithin(0)).toEqual([[expect.any(Blob)]])
 })
 
+it('doesn’t let a sign-out wait for long if the cache doesn’t respond', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('caches', { delete: () => new Promise(() => {}) })
+  vi.stubGlobal('navigator', {})
+  const cleared = expect(new PictureCache().clear()).rejects.toThrow('doesn’t respond')
+  await vi.advanceTimersByTimeAsync(3000)
+  await cleared
+})
+
 it('only keeps the newest images in browsers that can’t record when an image was used', async () => {
   vi.useFakeTimers()
   const kept = new Set(Array.from({ length: maxCachedPictures + 1 }, (_, index) => `old ${index}`))

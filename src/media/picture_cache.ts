@@ -68,10 +68,17 @@ export class PictureCache {
     await this.#delete([key]).catch(error => this.#recoverFrom(error, 'delete'))
   }
 
+  /** Rejects if the browser's cache doesn't respond. The next start then clears it again: see `ClearCacheUseCase`. */
   async clear(): Promise<void> {
     this.#cache = undefined
     this.#owner = {}
-    await Promise.all([globalThis.caches?.delete(pictureCacheName), this.#evictionPolicy.clear()])
+    await Promise.all([this.#deleteAll(), this.#evictionPolicy.clear()])
+  }
+
+  async #deleteAll(): Promise<void> {
+    const deletion = globalThis.caches?.delete(pictureCacheName).then(() => true)
+    const isDone = deletion === undefined || (await waitForResultOrTimeout(deletion, responseTimeoutMs.usual))
+    if (!isDone) throw new Error('The picture cache doesn’t respond')
   }
 
   /** Deletes the half of the images that was cached first. */
