@@ -203,19 +203,23 @@ it('loads a single device with its details, appends a new one, and removes one t
   expect(shown()).toHaveLength(1)
 })
 
-it('loads the live view minutes of a shared camera that the user may watch live, but nothing else of its plan', async () => {
-  const shared = { deviceModel: '608', isForeign: true }
-  responses[paths.devices] = [
-    device(7, { ...shared, accessRights: 'FullRights' }),
-    device(8, { ...shared, accessRights: 'ViewOnly' }),
-  ]
+it('knows the plans of shared devices only while the user may control them', async () => {
+  const shared = (id: number, accessRights: string) => device(id, { isForeign: true, accessRights })
+  const plans = () =>
+    shown()?.map(({ isPlanKnown, hasSubscription, subscription }) =>
+      isPlanKnown ? [hasSubscription, subscription?.subscriptionStatus] : 'unknown',
+    )
+  const paused = { cameraPlan: { physicalDeviceIdentifier: 'id9', status: 'Reactivation' } }
+  responses[paths.plans] = [...(responses[paths.plans] as object[]), paused]
+  responses[paths.devices] = [shared(7, 'FullRights'), shared(8, 'ViewOnly'), shared(9, 'FullRights')]
   await cameras.load()
   await waitForPendingPromises()
   expect(requestsTo('/camera-subscriptions').map(({ query }) => query)).toMatchObject([
-    { 'physicalDeviceIdentifiers[]': ['id7'] },
+    { 'physicalDeviceIdentifiers[]': ['id7', 'id9'] },
   ])
-  expect(shown()?.map(({ isPlanKnown, subscription }) => [isPlanKnown, subscription?.subscriptionStatus])).toEqual([
-    [false, 'active'],
-    [false, undefined],
-  ])
+  expect(plans()).toEqual([[true, 'active'], 'unknown', [false, 'reactivation']])
+  // Otherwise, the card would show the old plan forever.
+  responses[paths.devices] = [shared(7, 'FullRights'), shared(8, 'ViewOnly'), shared(9, 'ViewOnly')]
+  await cameras.loadRecords()
+  expect(plans()).toEqual([[true, 'active'], 'unknown', 'unknown'])
 })

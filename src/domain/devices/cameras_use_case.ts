@@ -12,7 +12,7 @@ import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
-import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { statusOf } from '../../models/camera/device_status'
 import {
   fromCameraModel,
@@ -20,6 +20,7 @@ import {
   getCameraFieldsFromPlan,
   getCameraFieldsFromRegisteredDevice,
   getCameraFieldsFromStatus,
+  unknownPlan,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { emptyLatestPhotoDetails, getLatestPhotoDetails } from './latest_photo'
@@ -27,9 +28,6 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
-
-/** Returns the fields of a device that depend on its plan. */
-type PlanReader = (plan: Parameters<typeof getCameraFieldsFromPlan>[0], device: CameraModel) => Partial<AppCameraModel>
 
 const unlistedStates: readonly ActivationState[] = ['unknown', 'detached', 'suspended']
 const isListed = ({ lifecycleState }: CameraModel) => !unlistedStates.includes(lifecycleState)
@@ -139,11 +137,14 @@ export class CamerasUseCase {
     signal: AbortSignal | undefined,
   ): readonly Promise<Fields>[] {
     const feeders = devices.filter(isFeeder)
+    const own = devices.filter(({ isForeign }) => !isForeign)
+    // The plan decides whether a device takes requests, so it's also loaded for shared devices that the user may control.
+    const controllable = devices.filter(device => device.isForeign && hasPermission(device, 'requestOnDemand'))
     return [
       this.#getStatuses(devices, signal),
       ...(feeders.length > 0 ? [this.#getFeederStatuses(feeders, signal), this.#getFeederStates(feeders, signal)] : []),
-      this.#getPlans(devices, signal),
-      this.#getSharedLiveViews(devices, signal),
+      this.#getPlans(own, signal),
+      this.#getPlans(controllable, signal),
       latest.then(byCloudId =>
         byCloudId
           ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? emptyLatestPhotoDetails)
@@ -200,34 +201,7 @@ export class CamerasUseCase {
     })
   }
 
-  /** Loads the plans of the devices that the user may see. */
-  #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
-    const visible = devices.filter(device => hasPermission(device, 'viewSubscription'))
-    return this.#loadPlans(visible, getCameraFieldsFromPlan, signal)
-  }
-
-  /**
-   * Loads the live view minutes of shared cameras that the user may watch live. They are part of the owner's plan, of
-   * which the user sees nothing else.
-   */
-  #getSharedLiveViews(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
-    const shared = devices.filter(
-      device =>
-        !hasPermission(device, 'viewSubscription') &&
-        hasPermission(device, 'requestLiveView') &&
-        supportsLiveView(device.deviceModel),
-    )
-    const fieldsOf: PlanReader = (plan, device) => ({
-      subscription: getCameraFieldsFromPlan(plan, device).subscription,
-    })
-    return this.#loadPlans(shared, fieldsOf, signal)
-  }
-
-  async #loadPlans(
-    devices: readonly CameraModel[],
-    fieldsOf: PlanReader,
-    signal: AbortSignal | undefined,
-  ): Promise<Fields> {
+  async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     if (devices.length === 0) return new Map()
     const hasReactivations = this.gatekeeper.isOn('newSubscriptionOnboardingFlow')
     const request = sendInBatches(devices.map(idOf), ids =>
@@ -237,7 +211,7 @@ export class CamerasUseCase {
     if (!plans) return new Map()
     return byDevice(devices, device => {
       const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === idOf(device))
-      return fieldsOf(plan, device)
+      return getCameraFieldsFromPlan(plan, device)
     })
   }
 
@@ -261,8 +235,18 @@ export class CamerasUseCase {
   }
 }
 
+/**
+ * Updates the cached record of a device. If the user may only view the device by now, its plan isn't loaded anymore, so
+ * the cached plan is removed.
+ */
 const merge = (device: CameraModel, cached: AppCameraModel | undefined): AppCameraModel =>
-  cached ? { ...cached, ...getCameraFieldsFromRegisteredDevice(device) } : fromCameraModel(device)
+  cached
+    ? {
+        ...cached,
+        ...getCameraFieldsFromRegisteredDevice(device),
+        ...(!hasPermission(device, 'requestOnDemand') && unknownPlan),
+      }
+    : fromCameraModel(device)
 
 function byDevice(
   devices: readonly CameraModel[],

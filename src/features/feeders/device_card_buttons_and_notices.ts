@@ -1,9 +1,7 @@
 import type { DeviceCardButtonOrNotice, DeviceCardState } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
-import { isSimActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hasPermission } from '../../models/camera/device_access_rights'
-import { deviceTypeOf } from '../../models/camera/device_kind'
+import { canRequestFeeding, hasFeedingPlanner, needsFirstCalibration } from '../../models/camera/feeder_request_rules'
 import {
   CalibrateHopperButton,
   FeedNowButton,
@@ -13,32 +11,20 @@ import {
 } from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
 import { FeedingWeekCalendar } from './card/feeding_week_calendar'
-import { hasFeedingPlanner } from './card/has_feeding_planner'
 import { feedingPlannerRoute } from './feeders_routes'
-
-const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
 
 /** Whether the feeder is activated and, as far as known, has a plan and is calibrated. */
 const isReady = (camera: AppCameraModel): boolean => hasFeedingPlanner(camera) && camera.isCalibrated !== false
-
-const acceptsRequests = (camera: AppCameraModel): boolean => isReady(camera) && hasPermission(camera, 'requestOnDemand')
-
-const isUncalibrated = (camera: AppCameraModel): boolean =>
-  isFeeder(camera) &&
-  !camera.isForeign &&
-  isSimActivated(camera) &&
-  camera.hasSubscription &&
-  camera.isCalibrated === false
 
 /**
  * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
  * may measure differently.
  */
 const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardState): boolean =>
-  isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
+  needsFirstCalibration(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
 const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardState): boolean =>
-  isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
+  needsFirstCalibration(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = [
   {
@@ -54,10 +40,10 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
     place: 'action',
     key: 'feedNow',
     rank: 'first',
-    isShown: (camera, { events }) => acceptsRequests(camera) && !events.includes('emptyFeedLevel'),
+    isShown: (camera, { events }) => canRequestFeeding(camera) && !events.includes('emptyFeedLevel'),
     Content: FeedNowButton,
   },
-  { place: 'action', key: 'refill', rank: 'first', isShown: acceptsRequests, Content: RefillHopperButton },
+  { place: 'action', key: 'refill', rank: 'first', isShown: canRequestFeeding, Content: RefillHopperButton },
   { place: 'action', key: 'usage', rank: 'usual', isShown: isReady, Content: FeedUsageButton },
   { place: 'button', key: 'calibrate', isShown: needsCalibration, Content: CalibrateHopperButton },
   { place: 'button', key: 'update', isShown: needsUpdate, Content: UpdateFirmwareButton },

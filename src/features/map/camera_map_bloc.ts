@@ -9,6 +9,7 @@ import type { MapViewport } from '../../map_sdk/map_view'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { hasRunningPlan } from '../../models/camera/running_plan'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import {
   defaultDeviceCoordinates,
@@ -215,10 +216,7 @@ export const isOnMap = (camera: AppCameraModel): boolean => hasPermission(camera
  */
 export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  return (
-    trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown) &&
-    trailCameras.some(({ isForeign }) => !isForeign)
-  )
+  return trailCameras.some(hasRunningPlan) && trailCameras.some(({ isForeign }) => !isForeign)
 }
 
 /** Returns a device's location. All devices without one are shown at the same default place. */

@@ -9,6 +9,7 @@ import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { mapRoute } from './map_routes'
 import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
@@ -69,8 +70,7 @@ async function load(
   // To open a shared object, the user needs a trail camera, and for lines and areas also a plan. Plans are loaded
   // after the cameras. Until a camera's plan is known, load the line or area anyway: the server decides whether the
   // user may see it.
-  if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
-    return undefined
+  if (!trailCameras.some(camera => hasRunningPlan(camera) || !isTool)) return undefined
   const objects = get(MapObjectsUseCase)
   // Also load the user's own objects, since the shared one may already be among them.
   const ownObjects = objects.waitForLists()

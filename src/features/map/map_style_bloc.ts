@@ -98,6 +98,7 @@ export class MapStyleBloc {
 }
 
 function hasPlan(cameras: readonly AppCameraModel[] | undefined): boolean | undefined {
-  if (cameras?.some(({ hasSubscription }) => hasSubscription)) return true
-  return cameras?.every(({ isPlanKnown, isForeign }) => isPlanKnown || isForeign) ? false : undefined
+  const own = cameras?.filter(({ isForeign }) => !isForeign)
+  if (own?.some(({ hasSubscription }) => hasSubscription)) return true
+  return own?.every(({ isPlanKnown }) => isPlanKnown) ? false : undefined
 }

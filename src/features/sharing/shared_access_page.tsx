@@ -7,6 +7,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
+import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -106,7 +107,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
                 content: (
                   <OwnCamerasTab
                     {...argument}
-                    cameras={all.filter(each => !each.isForeign && (each.hasSubscription || !each.isPlanKnown))}
+                    cameras={all.filter(each => !each.isForeign && hasRunningPlan(each))}
                     pending={pending}
                     onPending={setChosen}
                   />

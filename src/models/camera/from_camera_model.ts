@@ -30,6 +30,16 @@ interface DeviceDetails {
   readonly is4K?: boolean | undefined
 }
 
+/** The fields that come from a device's plan, while the app doesn't know the plan. */
+export const unknownPlan = {
+  isPlanKnown: false,
+  hasSubscription: false,
+  subscriptionName: undefined,
+  canBeReactivated: false,
+  isLimitReached: false,
+  subscription: undefined,
+} satisfies Partial<AppCameraModel>
+
 /** Creates an `AppCameraModel` from the server's data. Missing details count as unknown. */
 export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}): AppCameraModel {
   const { status, subscription, feederStateModel, ...others } = details
@@ -37,10 +47,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     statusIs: 'awaited',
     signal: 'unknown',
     battery: 'unknown',
-    isPlanKnown: false,
-    hasSubscription: false,
-    canBeReactivated: false,
-    isLimitReached: false,
+    ...unknownPlan,
     is4K: false,
     ...getCameraFieldsFromRegisteredDevice(camera),
     ...(status && getCameraFieldsFromStatus(status)),

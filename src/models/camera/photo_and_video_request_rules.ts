@@ -3,6 +3,7 @@ import type { AppCameraModel } from './app_camera_model'
 import type { OnDemandState, OnDemandType } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
+import { hasRunningPlan } from './running_plan'
 
 const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
 const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']
@@ -33,7 +34,7 @@ export const canRequestPhotos = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'camera' &&
   supportsOnDemand(camera.model) &&
   isDeviceActivated(camera) &&
-  (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
+  hasRunningPlan(camera) &&
   hasPermission(camera, 'requestOnDemand')
 
 /** Whether to poll the device's state. If the device doesn't accept requests, polling would be useless. */

@@ -34,8 +34,10 @@ it('names the most important problem of a plan', () => {
   expect(notice(ending)).toMatch(/^Plan pauses on/)
   expect(notice({ ...ending, isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
-  // The plan of somebody else's device isn't visible.
-  expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
+  // People who may control a shared device see why its buttons are missing, but not that a bill is unpaid.
+  const shared = { isForeign: true, myAccessRights: 'fullRights' }
+  expect(notice({ ...paused, ...shared })).toBe('Plan is paused')
+  expect(notice({ ...shared, subscription: { subscriptionStatus: 'activeNotPaid' } })).toBeUndefined()
 })
 
 it('reports an empty battery, and a device without contact for days, as problems', () => {

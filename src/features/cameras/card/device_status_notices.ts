@@ -2,6 +2,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
+import { hasRunningPlan } from '../../../models/camera/running_plan'
 import { formatBillingDate, getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { formatDateWithMonthName } from '../../../utils/date_formats'
@@ -32,14 +33,14 @@ export function getDeviceStatusNotice(
   { events = [], successor }: NoticeContext = {},
   now = Date.now(),
 ): Notice | undefined {
-  const { isPlanKnown, isLimitReached, hasSubscription, subscription } = camera
-  // If the user isn't allowed to see the plan of a shared device, the device's data looks as if there were no plan.
-  const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
-  if (isPlanVisible && !hasSubscription) {
+  const { isPlanKnown, isLimitReached, subscription } = camera
+  if (!hasRunningPlan(camera)) {
     const isPaused = subscription?.subscriptionStatus === 'reactivation'
     const missing = isPaused ? texts.planPaused : texts.onboardSubscribeToPlanWarning
     return { text: successor ? texts.replacedBy(successor) : missing, tone: 'calm' }
   }
+  // Bills and planned pauses only concern the owner.
+  const isPlanVisible = hasPermission(camera, 'viewSubscription')
   if (isPlanVisible && subscription?.subscriptionStatus === 'activeNotPaid') {
     return { text: texts.notPaid, tone: 'problem' }
   }

@@ -8,6 +8,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
+import { needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { feederStatusAndCalendarTexts } from '../../../widgets/feeders/feeder_status_and_calendar_texts'
 import { Icon } from '../../../widgets/icons/icon'
@@ -57,7 +58,7 @@ export function getFeederStatus(
   const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
   const problem = problems.find(([event]) => events.includes(event) && !isSolved(event))
   if (problem) return { text: problem[1], kind: 'problem' }
-  if (feeder.isCalibrated === false && feeder.hasSubscription) {
+  if (needsFirstCalibration(feeder)) {
     if (events.includes('pendingFW')) return { text: texts.updating, kind: 'waiting' }
     return { text: events.includes('newFW') ? texts.updateFirst : texts.calibrate, kind: 'todo' }
   }

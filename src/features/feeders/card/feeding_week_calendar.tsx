@@ -1,8 +1,8 @@
 import { useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasFeedingPlanner } from '../../../models/camera/feeder_request_rules'
 import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_calendar_widget'
 import { feedingPlannerRoute } from '../feeders_routes'
-import { hasFeedingPlanner } from './has_feeding_planner'
 
 /** Calendar of the feeder's current week, for its card in the list of devices. A tap opens the planner. */
 export function FeedingWeekCalendar({ camera }: { readonly camera: AppCameraModel }) {
