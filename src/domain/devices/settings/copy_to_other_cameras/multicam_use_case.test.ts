@@ -12,9 +12,10 @@ const source = camera('source')
 const records = [
   source,
   camera('lite'),
-  camera('smart'),
+  // A shared camera whose plan isn't loaded yet.
+  camera('smart', { isForeign: true, myAccessRights: 'fullRights', hasSubscription: false }),
   camera('feeder', { model: 527 }),
-  camera('without plan', { hasSubscription: false }),
+  camera('without plan', { isPlanKnown: true, hasSubscription: false }),
   camera('only to look at', { isForeign: true, myAccessRights: 'viewOnly' }),
   camera('unknown to the cloud'),
 ]

@@ -5,6 +5,7 @@ import { provideWhileSignedIn } from '../../../../kernel/scope'
 import type { AppCameraModel } from '../../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../../models/camera/device_kind'
+import { hasRunningPlan } from '../../../../models/camera/running_plan'
 import { LocalCamerasUseCase } from '../../stored_on_phone/local_cameras_use_case'
 import {
   combineDeviceWithSettings,
@@ -46,14 +47,14 @@ export class MulticamUseCase {
   ) {}
 
   canCopyFrom(camera: AppCameraModel): boolean {
-    return this.gatekeeper.isOn('settingsTransfer') && camera.hasSubscription && isCamera(camera)
+    return this.gatekeeper.isOn('settingsTransfer') && hasRunningPlan(camera) && isCamera(camera)
   }
 
   /** The user's other cameras whose settings may be copied, in the order of the list. */
   getCopySources({ id }: AppCameraModel): readonly AppCameraModel[] {
     return (this.local.cameras.records.value ?? []).filter(
       camera =>
-        isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && camera.hasSubscription,
+        isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && hasRunningPlan(camera),
     )
   }
 
@@ -86,7 +87,7 @@ export class MulticamUseCase {
       findSettingImportProblem(setting, device, combineDeviceWithSettings(camera, settings))
     const reasonOf = (camera: AppCameraModel): CameraExcludedFromSettingCopy['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
-      if (!camera.hasSubscription) return 'noPlan'
+      if (!hasRunningPlan(camera)) return 'noPlan'
       const candidate = candidates.find(each => each.camera.id === camera.id)
       return candidate ? problemOf(candidate) : 'unknownSettings'
     }
