@@ -8,6 +8,7 @@ import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { hasFeedingPlanner } from '../../models/camera/feeder_request_rules'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
@@ -121,8 +122,9 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
+  const hasPlanner = hasFeedingPlanner(camera)
   const isFeederAtWork =
-    type === 'feeder' && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && camera.statusIs === 'known'
+    hasPlanner && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && camera.statusIs === 'known'
   const weather = isOpen && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && (
     <DeviceWeatherButton camera={camera} />
   )
@@ -186,7 +188,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
             {texts.photos}
           </Button>
         )}
-        {type === 'feeder' && !isFeederAtWork && (
+        {hasPlanner && !isFeederAtWork && (
           <Button look="outlined" icon={CalendarClock} aria-label={texts.openFeeding(name)} onClick={openFeeding}>
             {texts.feeding}
           </Button>

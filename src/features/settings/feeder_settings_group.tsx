@@ -3,6 +3,7 @@ import { hopperSizes } from '../../domain/devices/settings/setting_options'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
+import { canRequestFeeding } from '../../models/camera/feeder_request_rules'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
@@ -53,7 +54,7 @@ function RecalibrationRow() {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
   const { camera, canChange } = useDeviceSettingsContext()
-  if (!canChange || camera.isCalibrated === false) return null
+  if (!canChange || !canRequestFeeding(camera)) return null
   const open = () => {
     analytics.track('Settings_Recalibrate', getFeedNowAnalyticsProperties(camera))
     void router.push(feederCalibrationRoute, { camera, isRecalibration: true })
