@@ -48,7 +48,7 @@ export const sharingTexts = defineTexts({
   rights: { viewOnly: 'Can view', fullRights: 'Can edit' },
   rightsHint: {
     viewOnly: 'Sees photos, weather and feedings, but can’t change anything',
-    fullRights: 'Also captures on demand, watches live, feeds, changes settings, and deletes photos',
+    fullRights: 'Also sees its location, captures on demand, watches live, feeds, changes settings, and deletes photos',
   },
   rightsOf: (email: string, rights: string) => `${email}: ${rights}`,
   leaveOut: (email: string) => `Leave out ${email}`,
