@@ -87,12 +87,20 @@ it('doesn’t invite a person again who has lost the device before their rights 
   const { bloc, sharing } = await open()
   const pending: UnsavedAccessRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
   expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value)).toEqual(pending)
-  // Even if the list can't be reloaded, the person disappears from it.
+  // Another phone has removed the person. This phone only finds out when it loads the list again.
+  sharing.getSharingStates.mockRejectedValueOnce(new AppFailure('unreachable', 'on purpose')).mockResolvedValue([])
+  await expect(bloc.saveAccessRights(pending, [c1, c2])).rejects.toMatchObject({ kind: 'unreachable' })
+  expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value)).toEqual(pending)
+  await expect(bloc.saveAccessRights(pending, [c1, c2])).rejects.toMatchObject({ kind: 'refused' })
+  expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value).size).toBe(0)
+  expect(sharing.setAccessRights).not.toHaveBeenCalled()
+})
+
+it('removes a person from the list even if it can’t be reloaded', async () => {
+  const { bloc, sharing } = await open()
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
-  expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value).size).toBe(0)
-  await bloc.saveAccessRights(pending, [c1, c2])
-  expect(sharing.setAccessRights).not.toHaveBeenCalled()
+  expect(getPeopleWithDeviceAccess(c1, bloc.states.value)).toEqual([])
 })
 
 it('drops a change that was reverted', () => {

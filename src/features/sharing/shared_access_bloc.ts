@@ -104,16 +104,7 @@ export class SharedAccessBloc {
 
   /** Loads the server's list of shared devices. Never rejects: after an error, the previous list stays. */
   async load(): Promise<void> {
-    const request = ++this.#lastRequest
-    try {
-      const states = await this.sharing.getSharingStates()
-      if (request !== this.#lastRequest) return
-      this.choices.set(cachedDeviceSharingStates, states)
-      this.#failure.next(undefined)
-    } catch (error) {
-      const failure = AppFailure.from(error)
-      if (request === this.#lastRequest && failure.kind !== 'cancelled') this.#failure.next(failure)
-    }
+    await this.#loadStates().catch(() => {})
   }
 
   /**
@@ -150,10 +141,20 @@ export class SharedAccessBloc {
     void this.load()
   }
 
-  /** Saves the rights of each device. If one fails, continues with the others and then rejects with the first error. */
+  /**
+   * Saves the rights of each device. If one fails, continues with the others and then rejects with the first error.
+   * Also rejects if a person no longer has the device.
+   */
   async saveAccessRights(pending: UnsavedAccessRights, cameras: readonly Camera[]): Promise<void> {
     const failures: unknown[] = []
-    for (const [id, rights] of getAccessRightsToSave(pending, cameras, this.states.value)) {
+    // Another phone may have removed a person since the list was loaded. Saving their rights would invite them again.
+    const states = await this.#loadStates()
+    for (const camera of cameras) {
+      const people = getPeopleWithDeviceAccess(camera, states).map(({ email }) => email)
+      const chosen = [...(pending.get(camera.id)?.keys() ?? [])]
+      if (chosen.some(email => !people.includes(email))) failures.push(new AppFailure('refused', 'not shared anymore'))
+    }
+    for (const [id, rights] of getAccessRightsToSave(pending, cameras, states)) {
       try {
         await this.shareWithUsers(
           cameras.filter(camera => camera.id === id),
@@ -165,5 +166,21 @@ export class SharedAccessBloc {
       }
     }
     if (failures.length > 0) throw failures[0]
+  }
+
+  async #loadStates(): Promise<readonly SharingStateModel[]> {
+    const request = ++this.#lastRequest
+    try {
+      const states = await this.sharing.getSharingStates()
+      if (request === this.#lastRequest) {
+        this.choices.set(cachedDeviceSharingStates, states)
+        this.#failure.next(undefined)
+      }
+      return states
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      if (request === this.#lastRequest && failure.kind !== 'cancelled') this.#failure.next(failure)
+      throw error
+    }
   }
 }
