@@ -3,7 +3,7 @@ import { closeOpenPages, defineDeepLinkHandler, isLinkThatOpensApp } from '../..
 import { createPushNotificationLinkParser } from '../../domain/home/parse_push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { mayOpenLiveView } from '../../models/camera/live_view_button_state'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageArgs, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
@@ -27,7 +27,7 @@ export const deepLinkHandlers = [
       const top = get(Router).pages.value.at(-1)
       const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewPageArgs).camera.id === camera.id
       if (isWatched) return
-      if (source === 'outside' && mayOpenLiveView(camera)) {
+      if (source === 'outside' && hasPermission(camera, 'requestLiveView')) {
         const question = {
           title: texts.watchQuestion(camera.name),
           message: texts.watchCosts,

@@ -2,6 +2,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import type { DeviceCardButtonOrNotice } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { canRequestPhotos } from '../../models/camera/photo_and_video_request_rules'
@@ -21,7 +22,8 @@ import { getCameraListViewMode } from './list/view_modes'
  * could change its height while the user is about to tap something.
  */
 const mayHaveLiveView = (camera: AppCameraModel) =>
-  isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
+  isLiveViewAvailable(camera) ||
+  (!camera.isPlanKnown && supportsLiveView(camera.model) && hasPermission(camera, 'requestLiveView'))
 
 const place = 'action'
 

@@ -42,7 +42,7 @@ it.each<[LiveViewButtonState, object, object?]>([
 it.each([
   ['of the user with live view in its plan', {}, true],
   ['without a plan', { subscription: undefined }, false],
-  ['with a paused plan', withPlan({ subscriptionStatus: 'reactivation' }), false],
+  ['with a paused plan', { isPlanKnown: true, hasSubscription: false }, false],
   ['without support for live view', { id: '300_1', model: 300 }, false],
   ['shared with full rights', { isForeign: true, myAccessRights: 'fullRights' }, true],
   ['shared with viewing rights', { isForeign: true, myAccessRights: 'viewOnly' }, false],

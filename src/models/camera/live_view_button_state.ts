@@ -5,6 +5,7 @@ import { getLiveViewSecondsLeftInPlan } from './camera_subscription'
 import type { OnDemandState } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { supportsLiveView } from './device_kind'
+import { hasRunningPlan } from './running_plan'
 
 export type LiveViewButtonState =
   | 'active'
@@ -71,28 +72,15 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
 export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
   byOnDemandState[onDemandState]
 
-/**
- * Whether the camera's plan is paused. Live view can't be bought then, since this would also resume the plan and charge
- * for it.
- */
-export const isPlanPaused = ({ subscription }: AppCameraModel): boolean =>
-  subscription?.subscriptionStatus === 'reactivation'
-
 /** Whether to show the "Live view" button. It's hidden if live view isn't possible and this user can't change that. */
 export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   const { model, isForeign, subscription } = camera
-  if (!supportsLiveView(model) || !subscription || isPlanPaused(camera)) return false
+  if (!supportsLiveView(model) || !subscription || !hasRunningPlan(camera)) return false
   if (!isForeign) return subscription.liveViewSupported
   const isPaid = subscription.subscriptionStatus !== 'activeNotPaid'
   const hasMinutes = subscription.liveViewEnabled && getLiveViewSecondsLeftInPlan(subscription) > 0
   return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
-
-/**
- * Whether a link or notification may open the camera's live view, even if its card has no button for that. Owners may:
- * the app then offers what is missing, such as a plan.
- */
-export const mayOpenLiveView = (camera: AppCameraModel): boolean => !camera.isForeign || isLiveViewAvailable(camera)
 
 /** Whether the firmware supports live view. False if the firmware version is unknown. */
 export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {

@@ -19,11 +19,9 @@ import { isLowBatteryError } from '../../../models/camera/current_camera_activit
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import {
   hasLiveViewFirmware,
-  isPlanPaused,
   type LiveViewButtonState,
   type LowMinutesPopupType,
   liveViewButtonState,
-  mayOpenLiveView,
   onDemandLiveViewButtonState,
 } from '../../../models/camera/live_view_button_state'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -94,14 +92,14 @@ export class LiveViewFlow {
   async start(camera: AppCameraModel): Promise<void> {
     if (this.#isStarting) return
     if (this.cloud.isDemoMode) return this.#showMessage(commonTexts.notSupportedInDemoModeError, 'info')
-    if (!mayOpenLiveView(camera)) return this.#showMessage(texts.liveViewNotShared, 'info')
+    if (!hasPermission(camera, 'requestLiveView')) return this.#showMessage(texts.liveViewNotShared, 'info')
     // Some web views don't support WebRTC. Check this first, so that the app doesn't sell live minutes there.
     if (!('RTCPeerConnection' in globalThis)) return this.#showNotice(texts.liveViewUnsupported)
     this.#isStarting = true
     try {
       await this.feedback.runIfConnected(async () => {
         const state = await this.#stateOf(camera)
-        if (isPlanPaused(camera) || purchaseStates.includes(state)) {
+        if (!camera.isPlanKnown || !camera.hasSubscription || purchaseStates.includes(state)) {
           const reloaded = await this.feedback.whileLoading(this.#reload(camera))
           return this.#start(reloaded, await this.#stateOf(reloaded))
         }
@@ -146,8 +144,13 @@ export class LiveViewFlow {
 
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
-    // This page offers to resume the plan, and names the price.
-    if (isPlanPaused(camera)) return openDevicePlanPage(this.router, camera)
+    // Without the plan, the app doesn't know how many minutes are left.
+    if (!camera.isPlanKnown) return this.#showMessage(texts.liveViewConnectionFails, 'error')
+    if (!camera.hasSubscription) {
+      // This page offers to choose or resume a plan, and names the price.
+      if (hasPermission(camera, 'changeSubscription')) return openDevicePlanPage(this.router, camera)
+      return this.#showNotice(texts.liveViewWithoutPlan)
+    }
     if (camera.statusIs !== 'known' && statesByStatus.includes(state)) {
       const updated = await this.cameras.getWithStatus(camera)
       return updated && this.#start(updated, await this.#stateOf(updated))
@@ -312,8 +315,9 @@ export class LiveViewFlow {
 
   /** Offers to open the page of an unpaid plan, where the payment card can be changed. */
   async #offerPlan(camera: AppCameraModel): Promise<void> {
-    if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice(texts.liveViewSubscriptionNotPaid)
-    const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
+    const { title, message, messageToOthers } = texts.liveViewSubscriptionNotPaid
+    if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice({ title, message: messageToOthers })
+    const question = { title, message, action: texts.seePlan }
     if (await this.feedback.dialog(ConfirmationDialog, question)) openDevicePlanPage(this.router, camera)
   }
 
@@ -336,7 +340,10 @@ export class LiveViewFlow {
     const popup = `${analyticsPlaces[openingSource]} - Outofminpop-up`
     this.analytics.track(popup, camera)
     const { title, message, messageWithOffer } = texts.liveViewOutOfMinutes
-    if (!hasPermission(camera, 'changeSubscription')) return this.#showNotice({ title, message })
+    if (!hasPermission(camera, 'changeSubscription')) {
+      const isInPlan = camera.subscription?.liveViewEnabled
+      return this.#showNotice(isInPlan ? { title, message } : texts.liveViewNotInOwnersPlan)
+    }
     const question = { title, message: messageWithOffer, action: texts.buyMinutes }
     const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     if (isAccepted === undefined) return

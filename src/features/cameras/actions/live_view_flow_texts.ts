@@ -15,7 +15,13 @@ export const liveViewFlowTexts = defineTexts({
   liveViewSubscriptionNotPaid: {
     title: 'This plan is unpaid',
     message: 'Live view works again once the bill is paid. You may need another card.',
+    messageToOthers: 'Live view works again once the camera’s owner has paid the bill.',
   },
+  liveViewWithoutPlan: {
+    title: 'No active plan',
+    message: 'Live view needs a plan. The camera’s owner can choose or resume one.',
+  },
+  liveViewNotInOwnersPlan: { title: 'No live view in this plan', message: 'The camera’s owner can add it.' },
   liveViewUpgradePlan: {
     title: 'No live view in this plan',
     message: 'The camera’s plan has to include live view first. You’ll see the price before you pay.',
