@@ -2,6 +2,7 @@ import { networkInterfaces } from 'node:os'
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
+import { shareDevice } from './other_phone'
 import { savedFiles, setNextSharing, simulateHomeScreenApp, simulateSafari } from './safari'
 import { drag, middleOf } from './touch'
 
@@ -115,6 +116,32 @@ test('opens no live view of a shared camera from a notification', async ({ page 
   await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Creek Crossing')}`)
   await expect(page.getByText('but not watch it live')).toBeVisible()
   expect((await cloud.liveView()).told).toEqual([])
+})
+
+test('offers nothing that a shared camera with a paused plan can’t do, and says why', async ({ page, localCloud }) => {
+  await shareDevice(localCloud.url, 'Creek Crossing', accounts.ranch, accounts.cabin)
+  await cloud.pausePlan('Creek Crossing')
+  const deviceIds = waitForDeviceIds(page)
+  await signIn(page, accounts.cabin)
+  const card = page.getByTestId('deviceList_device_card|Creek Crossing')
+  await expect(card).toContainText('Plan is paused')
+  await card.getByTestId('deviceList_expand|Creek Crossing').tap()
+  await expect(card.getByRole('button', { name: /^(Settings|Remove|Live view|Capture)/ })).toHaveText([
+    'Settings',
+    'Remove',
+  ])
+  await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Creek Crossing')}`)
+  await expect(page.getByRole('dialog')).toContainText('The camera’s owner can choose or resume one.')
+})
+
+test('ends the live view of a shared camera when its owner stops sharing it', async ({ page, localCloud }) => {
+  const unshare = await shareDevice(localCloud.url, 'Creek Crossing', accounts.ranch, accounts.cabin)
+  await signIn(page, accounts.cabin)
+  await watch(page, 'Creek Crossing')
+  await unshare()
+  await expect(page.getByText('You can’t watch this camera anymore')).toBeVisible()
+  await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toBeVisible()
+  await expect(page.getByTestId('deviceList_device_card|Creek Crossing')).toHaveCount(0)
 })
 
 test('ends live view when a link opens another page', async ({ page }) => {

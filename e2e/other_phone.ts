@@ -14,3 +14,28 @@ export async function otherPhone(cloudUrl: string, { email }: { readonly email: 
   const { accessToken } = await send('POST', '/api/v1/location-lookup/login', { email, password })
   return (method: string, path: string, body?: unknown) => send(method, path, body, accessToken)
 }
+
+/**
+ * Shares a device with a user who can then edit it, and accepts the invitation. Returns a function that stops sharing
+ * it.
+ */
+export async function shareDevice(
+  cloudUrl: string,
+  name: string,
+  owner: { readonly email: string },
+  { email }: { readonly email: string },
+): Promise<() => Promise<unknown>> {
+  const share = '/api/v1/device-management/share'
+  const [ownersPhone, phone] = [await otherPhone(cloudUrl, owner), await otherPhone(cloudUrl, { email })]
+  const devices = (await ownersPhone('POST', '/api/v2/device-management/devices', {})) as readonly {
+    readonly name: string
+    readonly physicalDeviceIdentifier: string
+  }[]
+  const id = devices.find(device => device.name === name)?.physicalDeviceIdentifier
+  await ownersPhone('POST', `${share}/access/rights`, {
+    usersToShareAccessRights: [email],
+    devicesToShareAccessRights: [{ physicalDeviceIdentifier: id, accessRights: 'FullRights' }],
+  })
+  await phone('PATCH', `${share}/accept?physicalDeviceIdentifier=${id}`)
+  return () => ownersPhone('DELETE', `${share}/multiple`, { usersToUnshare: [email], devicesToUnshare: [id] })
+}

@@ -12,6 +12,7 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
   lowBattery: 'completedAfterLowBattery',
   connectionLost: 'rtcConnectionLost',
   cameraStopped: 'cameraStopped',
+  accessLost: 'accessLost',
   timeout: 'timeout',
 }
 

@@ -16,6 +16,7 @@ export interface LiveViewPageArgs {
 export type LiveViewPageResult =
   | 'error'
   | 'cameraStopped'
+  | 'accessLost'
   | 'outOfMinutes'
   | 'alreadyStarted'
   | 'left5minutes'

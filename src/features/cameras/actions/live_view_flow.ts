@@ -228,6 +228,8 @@ export class LiveViewFlow {
         return this.#showMessage(texts.liveViewConnectionLost, 'error')
       case 'cameraStopped':
         return this.#showMessage(texts.liveViewCameraStopped, 'error')
+      case 'accessLost':
+        return this.#showMessage(texts.liveViewAccessLost, 'error')
       case 'alreadyStarted':
         return this.#showNotice(texts.liveViewAlreadyActive)
       case 'outOfMinutes':

@@ -65,6 +65,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewTimeout: 'The camera didn’t answer. Try again in a moment.',
   liveViewConnectionLost: 'The connection to the camera was lost. Try again.',
   liveViewCameraStopped: 'The camera ended live view. Start it again to keep watching.',
+  liveViewAccessLost: 'You can’t watch this camera anymore.',
   liveViewStreamEnded: {
     title: 'Live view ended',
     message: (minutes: number) => `You watched for ${minutes} minutes. Start again to keep watching.`,

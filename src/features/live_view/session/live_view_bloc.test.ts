@@ -28,7 +28,10 @@ function setUp({ seconds = 9000, isBatteryTooLow = Promise.resolve(false) } = {}
       await answers.states?.()
       return [device]
     }
-    if (what === 'state') return { onDemandState: state, onDemandError: error, rotationState: undefined }
+    if (what === 'state') {
+      await answers.state?.()
+      return { onDemandState: state, onDemandError: error, rotationState: undefined }
+    }
     requests.push({ what, body })
     if (what in answers) return answers[what]?.()
     return method === 'GET' ? { region: 'r', accessKey: 'a', secretKey: 's', channel: 'c' } : undefined
@@ -147,6 +150,15 @@ describe('stops the camera exactly once when a live view ends', () => {
     'the camera stops by itself': [
       async ({ report, wait }) => [report('streamFinished'), await wait(3000)],
       'cameraStopped',
+    ],
+    'its owner stops sharing the camera': [
+      async ({ answers, wait }) => {
+        answers.state = () => {
+          throw new AppFailure('refused', 'gone', { status: 404, code: 'DeviceDoesNotExist' })
+        }
+        await wait(3000)
+      },
+      'accessLost',
     ],
     'somebody requests a photo': [async ({ report, wait }) => [report('photoRequested'), await wait(3000)], 'failed'],
     'the user doesn’t confirm that they are still watching': [({ wait }) => wait(301_000), 'sessionOver'],

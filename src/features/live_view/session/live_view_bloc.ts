@@ -46,6 +46,7 @@ export type LiveViewEndReason =
   | 'lowBattery'
   | 'connectionLost'
   | 'cameraStopped'
+  | 'accessLost'
   | 'timeout'
 
 type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
@@ -129,6 +130,7 @@ export class LiveViewBloc {
       () => void this.#onNoPicture(),
     )
     poller.onAnswer = () => metrics.recordPoll()
+    poller.onAccessLost = () => this.#end('accessLost')
     metrics.watch(() => connection.getStats())
     this.#disposables.add(poller.state.subscribe(state => state && this.#onPolled(state)))
     this.#disposables.add(picture.state.subscribe(state => this.#onPicture(state)))

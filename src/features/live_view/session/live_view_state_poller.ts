@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { getLiveViewState } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
 import type { ObservableValue } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
@@ -10,6 +11,9 @@ const normalIntervalMs = 3000
 /** Polling interval while the camera turns. It's short because the user is waiting for the end of the turn. */
 const turningIntervalMs = 1000
 
+/** HTTP statuses of responses that the user has no access to the camera, for example since its owner has removed it. */
+const accessLostStatuses: readonly (number | undefined)[] = [403, 404]
+
 /** Polls the camera's state during a live view. If a request fails, the last state stays. */
 export class LiveViewStatePoller {
   readonly #state = new BehaviorSubject<LiveViewStateModel | undefined>(undefined)
@@ -17,6 +21,8 @@ export class LiveViewStatePoller {
   #everyMs = normalIntervalMs
   /** Called after each response, for the metrics. */
   onAnswer: () => void = () => {}
+  /** Called if the user has lost access to the camera. The polling ends then. */
+  onAccessLost: () => void = () => {}
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -60,10 +66,17 @@ export class LiveViewStatePoller {
 
   #createPoller(everyMs: number): Poller {
     return new Poller(everyMs, async signal => {
-      const state = await this.cloud.send(getLiveViewState(this.cameraId), { signal })
-      this.onAnswer()
-      if (!signal.aborted && !isDeepEqual(state, this.#state.value)) this.#state.next(state)
-      return 'again'
+      try {
+        const state = await this.cloud.send(getLiveViewState(this.cameraId), { signal })
+        this.onAnswer()
+        if (!signal.aborted && !isDeepEqual(state, this.#state.value)) this.#state.next(state)
+        return 'again'
+      } catch (error) {
+        const { kind, status } = AppFailure.from(error)
+        if (signal.aborted || kind !== 'refused' || !accessLostStatuses.includes(status)) throw error
+        this.onAccessLost()
+        return 'done'
+      }
     })
   }
 }
