@@ -220,6 +220,8 @@ it('knows the plans of shared devices only while the user may control them', asy
   expect(plans()).toEqual([[true, 'active'], 'unknown', [false, 'reactivation']])
   // Otherwise, the card would show the old plan forever.
   responses[paths.devices] = [shared(7, 'FullRights'), shared(8, 'ViewOnly'), shared(9, 'ViewOnly')]
-  await cameras.loadRecords()
+  expect(await cameras.loadRecords()).toBe('same')
   expect(plans()).toEqual([[true, 'active'], 'unknown', 'unknown'])
+  responses[paths.devices] = [shared(7, 'FullRights'), shared(8, 'FullRights'), shared(9, 'ViewOnly')]
+  expect(await cameras.loadRecords()).toBe('new')
 })

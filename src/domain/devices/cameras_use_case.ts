@@ -82,14 +82,17 @@ export class CamerasUseCase {
 
   /**
    * Loads the devices and the user's permissions for them, without statuses and other details. Resolves to `new` if a
-   * device was added.
+   * device was added, or if the user may now control a device whose plan wasn't loaded before.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
     const response = this.local.cameras.startRequest()
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
     await this.local.restored
     signal?.throwIfAborted()
-    const isNew = devices.some(device => !this.local.cameras.find(idOf(device)))
+    const isNew = devices.some(device => {
+      const cached = this.local.cameras.find(idOf(device))
+      return !cached || (hasPermission(device, 'requestOnDemand') && !hasPermission(cached, 'requestOnDemand'))
+    })
     const byId = new Map(devices.map(device => [idOf(device), device]))
     response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
     return isNew ? 'new' : 'same'
