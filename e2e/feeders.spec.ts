@@ -298,6 +298,17 @@ test('offers no feeding while a feeder’s plan is paused', async ({ page }) => 
   await expect(card(page, 'Oak Flat Feeder')).toContainText('Plan is paused')
   await expect(page.getByTestId('deviceList_settings|Oak Flat Feeder')).toBeVisible()
   await expect(page.getByTestId('deviceList_feed_now|Oak Flat Feeder')).toBeHidden()
+
+  await page.getByTestId('deviceList_settings|Oak Flat Feeder').tap()
+  await expect(page.getByText('Hopper size')).toBeVisible()
+  await expect(page.getByTestId('settings_recalibrate_feeder')).toBeHidden()
+  await page.goBack()
+  await page.getByTestId('camera_map_tab').click()
+  await page.getByRole('button', { name: 'Oak Flat Feeder', exact: true }).press('Enter')
+  const mapCard = page.getByTestId('cameraMap_card|Oak Flat Feeder')
+  await expect(mapCard.getByRole('button', { name: 'Settings for Oak Flat Feeder' })).toBeVisible()
+  await expect(mapCard.getByRole('button', { name: /^Feeding/ })).toHaveCount(0)
+  await expect(mapCard).not.toContainText('feeding')
 })
 
 test('loads a missing status instead of claiming that the battery is empty', async ({ page }) => {
