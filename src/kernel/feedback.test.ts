@@ -29,16 +29,17 @@ it('hides the progress when the work fails, and passes on the error', async () =
   expect(feedback.progress.value).toHaveLength(0)
 })
 
-it('lets the user stop waiting after a while, and then ignores the result', async () => {
+it('lets the user stop waiting after a while, and then aborts the work and ignores the result', async () => {
   vi.useFakeTimers()
   const { back, feedback } = make()
-  const waiting = expect(feedback.whileLoading(new Promise(() => {}))).rejects.toMatchObject({ kind: 'cancelled' })
+  const work = vi.fn((_: AbortSignal) => new Promise(() => {}))
+  const waiting = expect(feedback.whileLoading(work)).rejects.toMatchObject({ kind: 'cancelled' })
   back.press()
   expect(feedback.progress.value).toHaveLength(1)
   vi.advanceTimersByTime(15_000)
   back.press()
   await waiting
-  expect(feedback.progress.value).toHaveLength(0)
+  expect([feedback.progress.value.length, work.mock.lastCall?.[0].aborted]).toEqual([0, true])
   vi.useRealTimers()
 })
 

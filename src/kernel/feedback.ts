@@ -149,15 +149,23 @@ export class Feedback {
 
   /**
    * Blocks the screen until the work settles. After some seconds, the user can stop waiting. The method then rejects
-   * with `cancelled`, so that the caller doesn't continue. The work itself goes on, and `messages` report its result.
+   * with `cancelled`, so that the caller doesn't continue. The work itself goes on, and `messages` report its result. If
+   * it mustn't go on, pass a function that starts it: its signal is aborted then.
    */
-  async whileLoading<T>(work: Promise<T>, title?: string, messages?: ResultMessages): Promise<T> {
+  async whileLoading<T>(
+    work: Promise<T> | ((signal: AbortSignal) => Promise<T>),
+    title?: string,
+    messages?: ResultMessages,
+  ): Promise<T> {
+    const abortController = new AbortController()
+    const working = typeof work === 'function' ? work(abortController.signal) : work
     let dismiss = () => {}
     const dismissed = new Promise<never>((_, reject) => {
       dismiss = () => {
         reject(new AppFailure('cancelled', 'The user has stopped waiting'))
+        abortController.abort()
         if (!messages) return
-        work.then(
+        working.then(
           () => this.showMessage(messages.done, { type: 'successful' }),
           error => this.#showLateFailure(AppFailure.from(error), messages),
         )
@@ -165,7 +173,7 @@ export class Feedback {
     })
     const hide = this.showProgress(title, dismiss)
     try {
-      return await Promise.race([work, dismissed])
+      return await Promise.race([working, dismissed])
     } finally {
       hide()
     }

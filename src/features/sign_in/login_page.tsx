@@ -55,14 +55,11 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
     event.preventDefault()
     setIsRefused(false)
     void notifications.ask()
-    const abortController = new AbortController()
     try {
-      await feedback.whileLoading(auth.login(email, password, rememberMe, abortController.signal))
+      await feedback.whileLoading(signal => auth.login(email, password, rememberMe, signal))
       analytics.track('Login_Success')
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
-      // Abort the request: if the user has only stopped waiting, it could still sign them in later.
-      abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
       const reason = getLoginFailureCause(error)

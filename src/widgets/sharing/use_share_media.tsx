@@ -39,10 +39,9 @@ export function useShareMedia(): (
       return false
     }
     const chosen = countPhotosAndVideos(items)
-    const preparing = new AbortController()
     try {
       const files = await feedback.whileLoading(
-        useCase.prepare(items, colors, preparing.signal, converted),
+        signal => useCase.prepare(items, colors, signal, converted),
         texts.preparing(chosen),
       )
       let outcome = await sheet.share(files)
@@ -64,7 +63,6 @@ export function useShareMedia(): (
       }
       return true
     } catch (error) {
-      preparing.abort()
       const failure = AppFailure.from(error)
       if (failure.kind === 'cancelled') return false
       AppLogger.e(`Sharing: Error during preparing: ${failure.kind}`, failure)
