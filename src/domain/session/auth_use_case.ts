@@ -254,15 +254,18 @@ export class AuthUseCase {
 
   /** Deletes the account on the server, then its user's data on the phone. */
   async deleteAccount(password: string): Promise<void> {
+    const { accountDeletion, cloud, session } = this.services
+    const { userSignal } = cloud
     // Once the account is deleted, requests of open pages are refused. That must not cause a forced sign-out.
     this.#isEndingSession = true
     try {
-      await this.services.accountDeletion.deleteOnServer(password)
+      await accountDeletion.deleteOnServer(password)
     } finally {
       this.#isEndingSession = false
     }
-    await this.signOut()
-    await this.services.accountDeletion.deleteRemainingData()
+    // If the response took long, the user may have signed out already, and somebody else may be signed in.
+    if (!userSignal.aborted) await this.signOut()
+    if (!session.accessToken) await accountDeletion.deleteRemainingData()
   }
 
   /**

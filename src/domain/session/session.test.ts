@@ -368,6 +368,22 @@ it('clears the data of a user whose session has expired before the demo starts',
   expect(clearUserData).toHaveBeenCalledOnce()
 })
 
+it('keeps the session of the next user if the deletion of an account ends late', async () => {
+  await auth.login('jo@x.com', 'secret', true)
+  let respond = () => {}
+  fake.slow = { part: 'passwordconfirmation', until: new Promise(resolve => (respond = resolve)) }
+  const { token } = fake
+  const deletion = auth.deleteAccount('secret')
+  await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
+  await auth.signOut()
+  await auth.login('ann@x.com', 'secret', true)
+  onSignedOut.mockClear()
+  fake.token = token
+  respond()
+  await deletion
+  expect([onSignedOut.mock.calls, store.texts.get('email')]).toEqual([[], 'ann@x.com'])
+})
+
 describe('a restart of the app', () => {
   beforeEach(async () => {
     await auth.login('jo@x.com', 'secret', true)
