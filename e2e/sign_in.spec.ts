@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, openApp, password, signIn, signInAsGuest, signOut, test } from './app'
+import { accounts, cloud, expect, openApp, password, signIn, signInAsGuest, signInHere, signOut, test } from './app'
 import { findUserData, waitUntilStored } from './browser_storage'
 import { keepCuttingDatabases } from './lost_databases'
 
@@ -170,6 +170,25 @@ test('opens the demo without requests to the server', async ({ page }) => {
   expect(requests).toEqual([])
   await page.getByRole('button', { name: 'Leave demo' }).click()
   await page.getByTestId('login-button').waitFor()
+})
+
+test('doesn’t open the demo late if the user has stopped waiting for it and logged in', async ({ page }) => {
+  let load = () => {}
+  const isLoaded = new Promise<void>(resolve => {
+    load = resolve
+  })
+  await page.route(/demo_interceptor.*\.js$/, route => isLoaded.then(() => route.continue()))
+  await openApp(page)
+  await page.getByTestId('login-demo').click()
+  await page.getByRole('button', { name: 'Stop waiting' }).click()
+  await signInHere(page, accounts.cabin)
+  const demo = page.waitForResponse(/demo_interceptor.*\.js$/)
+  load()
+  await (await demo).finished()
+  // In the demo, "Log out" would only leave the demo.
+  await signOut(page)
+  await page.reload()
+  await expect(page.getByTestId('login-button')).toBeVisible()
 })
 
 test.describe('with a server that refuses this version', () => {

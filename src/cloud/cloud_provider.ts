@@ -86,12 +86,17 @@ export class CloudProvider {
       this.#demo = undefined
       return
     }
-    // The demo's data uses `Temporal` as soon as its code runs. After a failed import, the browser wouldn't try again.
-    await loadTemporalPolyfill()
-    const { createDemoRequestInterceptor } = await import('./demo/demo_interceptor')
+    const { createDemoRequestInterceptor } = await this.loadDemo()
     if (this.isDemoMode) return
     this.#demo = createDemoRequestInterceptor()
     hooks.push(this.#demo)
+  }
+
+  /** Loads the code and data of the demo. Call this before `setDemoMode`, which then takes no time. */
+  async loadDemo() {
+    // The demo's data uses `Temporal` as soon as its code runs. After a failed import, the browser wouldn't try again.
+    await loadTemporalPolyfill()
+    return import('./demo/demo_interceptor')
   }
 
   /** Abort signal for requests of the signed-in user. It aborts them at sign-out. */

@@ -94,6 +94,7 @@ export class AuthUseCase {
       const [lastEmail, due] = await Promise.all([tokens.read('email'), clearCache.findDue()])
       const isClearingDue = due !== undefined && due !== 'guest'
       const isSomeoneElse = isClearingDue || lastEmail?.toLowerCase() !== email.toLowerCase()
+      signal?.throwIfAborted()
       cloud.endUserSession()
       await this.services.accountDeletion.forget()
       await this.services.biometry.reset()

@@ -368,6 +368,15 @@ it('clears the data of a user whose session has expired before the demo starts',
   expect(clearUserData).toHaveBeenCalledOnce()
 })
 
+it('doesn’t start the demo if the user signs in while it loads', async () => {
+  const abortController = new AbortController()
+  const demo = expect(specialMode.enterDemoMode(abortController.signal)).rejects.toThrow()
+  abortController.abort()
+  await auth.login('jo@x.com', 'secret', true)
+  await demo
+  expect([specialMode.mode.value, cloud.isDemoMode, cloud.main.accessToken]).toEqual(['none', false, fake.token])
+})
+
 it('keeps the session of the next user if the deletion of an account ends late', async () => {
   await auth.login('jo@x.com', 'secret', true)
   let respond = () => {}

@@ -4,6 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
@@ -46,10 +47,11 @@ export default function LaunchPage() {
   }
   const startDemo = async () => {
     try {
-      await feedback.whileLoading(specialMode.enterDemoMode())
+      await feedback.whileLoading(signal => specialMode.enterDemoMode(signal))
       analytics.track('Demo')
       router.navigate(camerasRoute)
     } catch (error) {
+      if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.e('Failed to load the demo', error)
       feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
     }

@@ -26,12 +26,17 @@ export class SpecialModeUseCase {
 
   /**
    * Starts the demo. Clears the cache first, since it may still contain the cameras and photos of an expired session.
+   * Rejects if the signal is aborted: the user may be signing in instead.
    */
-  async enterDemoMode(): Promise<void> {
+  async enterDemoMode(signal?: AbortSignal): Promise<void> {
+    // Load the demo before changing anything, since this can take long.
+    await this.cloud.loadDemo()
+    signal?.throwIfAborted()
     this.cloud.endUserSession()
     // Mark the demo's data for deletion. Otherwise, if the app is closed during the demo, the next start would show the
     // demo's cameras as the user's.
     await this.clearCache.clearAll((await this.#findGuestMark()) ?? 'demo')
+    signal?.throwIfAborted()
     await this.cloud.setDemoMode(true)
     this.#mode.next('demo')
   }
