@@ -3,6 +3,7 @@ import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig, appEnvironmentName } from '../kernel/app_config'
 import { appBuildTimeSettings, featureFlagsShownInLog } from '../kernel/build_time_settings'
 import { reportedErrorStream } from '../kernel/error_reporting'
+import { AppFailure } from '../kernel/failure'
 import type { DependencyScope } from '../kernel/scope'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -39,7 +40,10 @@ function catchUncaughtErrors(root: DependencyScope): void {
     if (event.message?.startsWith('ResizeObserver loop')) return
     report(root, 'Uncaught error', event.error ?? event.message)
   })
-  addEventListener('unhandledrejection', event => report(root, 'Uncaught error', event.reason))
+  addEventListener('unhandledrejection', ({ reason }) => {
+    // The user has stopped waiting or signed out, so the rest of the action is skipped on purpose.
+    if (!(reason instanceof AppFailure && reason.kind === 'cancelled')) report(root, 'Uncaught error', reason)
+  })
   root.get(AppLifeCycle).state.subscribe(state => {
     if (state !== 'resumed') void AppLogger.logsStorage.flush()
   })
