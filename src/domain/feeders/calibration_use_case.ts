@@ -84,6 +84,8 @@ export class CalibrationUseCase {
   readonly #polled = new Map<number, PolledFeeder>()
   /** Feeders whose calibration or refill page is open. Their measurements are never canceled automatically. */
   readonly #openOnPage = new Set<string>()
+  /** For the latest request to measure of each feeder, by feeder ID. Aborted when the measurement is canceled. */
+  readonly #requests = new Map<string, AbortController>()
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -181,6 +183,7 @@ export class CalibrationUseCase {
 
   /** Cancels a measurement. Never rejects: a measurement that can't be canceled ends by itself. */
   async cancel(feeder: Feeder): Promise<void> {
+    this.#requests.get(feeder.id)?.abort()
     this.#setPending(feeder.id, false)
     this.#stopPolling(feeder.cloudId)
     try {
@@ -199,7 +202,8 @@ export class CalibrationUseCase {
 
   /**
    * Requests a measurement. Resolves when the server has accepted the request, and also if the response was lost,
-   * since the measurement may have started. The result of the measurement appears in `states`.
+   * since the measurement may have started. The result of the measurement appears in `states`. Also resolves if the
+   * measurement is canceled before the server has responded.
    */
   async #measure(
     feeder: Feeder,
@@ -209,20 +213,29 @@ export class CalibrationUseCase {
     // the end of the new measurement.
     this.#stopPolling(feeder.cloudId)
     this.#setPending(feeder.id, true)
+    const request = new AbortController()
+    const { signal } = request
+    this.#requests.set(feeder.id, request)
     let previous: FeederCalibrationStateModel | undefined
     try {
-      previous = await this.cloud.send(calibration.getFeederCalibration(feeder.cloudId))
+      previous = await this.cloud.send(calibration.getFeederCalibration(feeder.cloudId), { signal })
+      if (signal.aborted) return
       await this.cloud.send(operationAfter(previous))
     } catch (error) {
       const failure = AppFailure.from(error)
       AppLogger.d(`Failed to start a measurement ${failure.code} ${error}`)
       // If the outcome is unknown, polling shows whether the measurement has started.
-      if (failure.kind !== 'unclear') {
+      if (failure.kind !== 'unclear' && !signal.aborted) {
         this.#setPending(feeder.id, false)
         // Reload the feeder before callers handle the error, because the cached feeder still counts as reachable.
         if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
+    }
+    if (signal.aborted) {
+      // The server may have received the request to measure after the cancellation, so cancel again.
+      if (previous && this.#requests.get(feeder.id) === request) await this.cancel(feeder)
+      return
     }
     if (!this.#disposables.isClosed) this.startPolling(feeder, previous)
   }

@@ -30,8 +30,16 @@ let calibration: CalibrationUseCase
 /** Successive responses about the feeder's state. The last one is repeated. */
 let responses: StateResponse[]
 const requests: string[] = []
+/** Delays the response to the next request of this kind. */
+let slow: { readonly request: string; readonly until: Promise<void> } | undefined
 const send = vi.fn(async ({ method, path }: ApiCall<unknown>) => {
-  requests.push(`${method} ${path.split('/').at(-1)}`)
+  const request = `${method} ${path.split('/').at(-1)}`
+  requests.push(request)
+  if (slow?.request === request) {
+    const { until } = slow
+    slow = undefined
+    await until
+  }
   if (method !== 'GET') return undefined
   const response = responses.length > 1 ? responses.shift() : responses[0]
   if (response instanceof AppFailure) throw response
@@ -106,6 +114,26 @@ it('continues to load the state if canceling the measurement has failed', async 
   await calibration.cancel(feeder)
   await advance(0)
   expect(calibration.states.value.get(9)).toMatchObject({ state: 'calibrated' })
+})
+
+it.each([
+  ['doesn’t send the request to measure if it is canceled before', 'GET 9', ['GET 9', 'POST cancel', 'GET 9']],
+  [
+    'cancels again if the request to measure was already on the way',
+    'POST fill-hopper',
+    ['GET 9', 'POST fill-hopper', 'POST cancel', 'GET 9', 'POST cancel', 'GET 9'],
+  ],
+])('%s', async (_, request, expected) => {
+  let respond = () => {}
+  slow = { request, until: new Promise(resolve => (respond = resolve)) }
+  const measuring = calibration.fillHopper(feeder)
+  await advance(0)
+  await calibration.cancel(feeder)
+  await advance(0)
+  respond()
+  await measuring
+  await advance(0)
+  expect(requests).toEqual(expected)
 })
 
 it('cancels a refill and tells the user if the app was closed during it, but continues a first calibration', async () => {
