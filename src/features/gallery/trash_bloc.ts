@@ -140,20 +140,22 @@ export class TrashBloc implements GalleryGridDataSource {
 
   /**
    * Deselects the media of cameras that the user may only view. Returns the names of these cameras. After "select all",
-   * this loads the rest of the trash: the requests that change everything can't leave out cameras.
+   * this loads the rest of the trash: the requests that change everything can't leave out cameras. Rejects if the signal
+   * is aborted meanwhile.
    */
-  async deselectProtected(): Promise<readonly string[]> {
+  async deselectProtected(signal: AbortSignal): Promise<readonly string[]> {
     const devices = [...(this.media.devices.value?.values() ?? [])]
     const isAll = this.selection.chosen.value?.allUploadedUntil !== undefined
-    if (isAll && devices.some(device => !hasPermission(device, 'removePhoto'))) await this.#loadAll()
+    if (isAll && devices.some(device => !hasPermission(device, 'removePhoto'))) await this.#loadAll(signal)
     return this.selection.deselectProtected('removePhoto')
   }
 
-  async #loadAll(): Promise<void> {
+  async #loadAll(signal: AbortSignal): Promise<void> {
     while (this.#paging.value !== 'complete') {
       await this.loadMore(200)
       // `loadMore` returns at once if a page is already being loaded.
       const paging = await firstValueFrom(this.#paging.pipe(filter(state => state !== 'loading')))
+      signal.throwIfAborted()
       if (paging === 'failed') throw new AppFailure('unreachable', 'Failed to load the rest of the trash')
     }
   }

@@ -82,7 +82,7 @@ export function useTrashActions(trash: TrashBloc) {
     /** Deselects media of cameras that the user may only view. Resolves to whether there were none. */
     const checkRights = async () => {
       try {
-        const leftOut = await feedback.whileLoading(trash.deselectProtected())
+        const leftOut = await feedback.whileLoading(signal => trash.deselectProtected(signal))
         if (leftOut.length > 0) feedback.showMessage(texts.protectedLeftOut(leftOut))
         return leftOut.length === 0
       } catch (error) {
