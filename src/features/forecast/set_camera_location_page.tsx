@@ -178,7 +178,8 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
   const measure = async () => {
     if (isInFront) track(events.measured, camera)
     const locate = async () => (await location.getCurrentLocation(locationTimeoutMs)) ?? location.location.value
-    const heading = await feedback.whileLoading(measurePhoneCameraHeading(locate)).catch(() => undefined)
+    const heading = await feedback.whileLoading(measurePhoneCameraHeading(locate)).catch(() => 'unawaited' as const)
+    if (heading === 'unawaited') return
     if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
     // A user in front of the camera points the phone at it, so the camera looks in the opposite direction.
     await edit(camera, stepsBefore, heading === undefined ? undefined : wrapDegrees(heading + (isInFront ? 180 : 0)))
