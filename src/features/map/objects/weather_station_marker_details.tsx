@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -65,11 +66,16 @@ function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Pro
   const { markers } = useDependency(MapObjectsUseCase)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
+  const latest = useRef<AbortController>(undefined)
   return async ({ start, end }) => {
+    // The user may have stopped waiting for the previous change, which mustn't replace this one.
+    latest.current?.abort()
+    latest.current = new AbortController()
+    const { signal } = latest.current
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
     const save = async () => {
       try {
-        return await markers.update({ ...marker, rainStationInfo })
+        return await markers.update({ ...marker, rainStationInfo }, [], signal)
       } catch (error) {
         // If another phone has changed the marker in the meantime, load its new version and save the chart's period
         // there.
@@ -77,7 +83,7 @@ function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Pro
           ? await markers.findNewerVersion(marker)
           : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
-        return markers.update({ ...newerVersion, rainStationInfo })
+        return markers.update({ ...newerVersion, rainStationInfo }, [], signal)
       }
     }
     const saving = save().then(
