@@ -53,8 +53,16 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     analytics.track('Profile_My Group_Edit_Back')
     const messages = { done: texts.renamed(newName), failed: errors.canNotUpdate(group.name) }
     unsaved.delete(group.id)
-    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, newName), messages)))
+    if (isRenamed) {
+      const renaming = useCase.renameGroup(group.id, newName)
       unsaved.set(group.id, newName)
+      // The user may stop waiting, so the new name can be saved after the page has closed.
+      renaming.then(
+        () => unsaved.delete(group.id),
+        () => {},
+      )
+      await feedback.change(renaming, messages)
+    }
     close()
     return false
   })
