@@ -127,20 +127,24 @@ export class MediaActionsBloc {
     const outcome = await this.hq.request(item, force)
     // If the outcome is unknown, the request counts as pending. Otherwise the user could request the item again and pay
     // twice.
-    if (outcome === 'done' || outcome === 'unclear') this.showAcceptedChange(item, { hqPhotoStatus: 'pending' })
+    if (outcome === 'done' || outcome === 'unclear') this.showAcceptedChange(item, () => ({ hqPhotoStatus: 'pending' }))
     else if (outcome === 'failed') void this.#stillExists(item)
     return outcome
   }
 
   async cancelHq(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
     const outcome = await this.hq.cancel(item)
-    if (outcome === 'done') this.showAcceptedChange(item, { hqPhotoStatus: 'notRequested' })
+    if (outcome === 'done') this.showAcceptedChange(item, () => ({ hqPhotoStatus: 'notRequested' }))
     return outcome
   }
 
-  /** Immediately shows a change that the server has accepted, even if reloading the item fails. */
-  showAcceptedChange(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
-    this.gallery.replace([{ ...this.#latest(item), ...change }])
+  /**
+   * Immediately shows a change that the server has accepted, even if reloading the item fails. `change` gets the current
+   * version of the item, which may contain a later change.
+   */
+  showAcceptedChange(item: GalleryItemModel, change: (current: GalleryItemModel) => Partial<GalleryItemModel>): void {
+    const current = this.#latest(item)
+    this.gallery.replace([{ ...current, ...change(current) }])
     void this.details.reload(item)
   }
 

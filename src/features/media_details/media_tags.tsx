@@ -43,15 +43,17 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   if (!canManage && names.length === 0) return null
 
   const showDemoMessage = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-  const save = async (imageTags: readonly ImageTagModel[], change: () => Promise<void>) => {
-    const saved = change().then(() => actions.showAcceptedChange(item, { imageTags: [...imageTags] }))
+  const save = async (request: Promise<void>, change: (tags: readonly ImageTagModel[]) => ImageTagModel[]) => {
+    const saved = request.then(() =>
+      actions.showAcceptedChange(item, ({ imageTags }) => ({ imageTags: change(imageTags) })),
+    )
     await feedback.change(saved, texts.saving)
   }
   const add = async () => {
     if (mode === 'demo') return showDemoMessage()
     analytics.track('Gallery Media Detail_Add Tag')
     const added = await router.push(tagSelectionRoute, names)
-    if (added?.length) await save([...item.imageTags, ...added.map(newTag)], () => tags.addTags([item], added))
+    if (added?.length) await save(tags.addTags([item], added), saved => [...saved, ...added.map(newTag)])
   }
   const remove = async (name: string) => {
     if (mode === 'demo') return showDemoMessage()
@@ -67,8 +69,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
       isWanted ? 'Gallery Media Detail_Delete Tag_Confirm' : 'Gallery Media Detail_Remove Tag_Cancel',
       properties,
     )
-    const others = item.imageTags.filter(tag => tag.name !== name)
-    if (isWanted) await save(others, () => tags.removeTag(item, name))
+    if (isWanted) await save(tags.removeTag(item, name), saved => saved.filter(tag => tag.name !== name))
   }
   return (
     <section className={styles.tags}>
