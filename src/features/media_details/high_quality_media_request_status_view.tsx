@@ -90,7 +90,7 @@ function useRequests(item: GalleryItemModel) {
   const router = useRouter()
   const { cameras } = useDependency(LocalCamerasUseCase)
   const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
-  const showOutcome = (outcome: HighQualityMediaRequestOutcome) => {
+  const showOutcome = (outcome: HighQualityMediaRequestOutcome, isAwaited: boolean) => {
     const { limits } = texts
     const name = item.device?.name ?? limits.thisCamera
     const notices = {
@@ -98,22 +98,27 @@ function useRequests(item: GalleryItemModel) {
       photoLimit: { title: limits.photoTitle, message: limits.photo(name) },
       videoLimit: { title: limits.videoTitle, message: limits.video(name) },
     }
-    if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
+    if (outcome === 'done' || (isAwaited && camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
     else if (outcome === 'cardRefused') feedback.showMessage(photoOrVideoRequestTexts.cardRefused(), { type: 'error' })
     else if (outcome === 'otherPayment' || outcome === 'notStored')
       feedback.showMessage(paymentProtectionTexts[outcome], { type: 'error', force: true })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
-    else void feedback.dialog(NoticeDialog, notices[outcome])
+    else if (isAwaited) void feedback.dialog(NoticeDialog, notices[outcome])
+    else feedback.showMessage(notices[outcome].message, { type: 'error', force: true })
   }
-  // Shows a message with the result, even if the user has stopped waiting for it.
-  const run = async (work: () => Promise<HighQualityMediaRequestOutcome>) => {
-    const outcome = work()
-    await feedback.whileLoading(outcome.then(showOutcome)).catch(() => {})
+  /**
+   * Shows the result. If the user has stopped waiting for it, resolves to undefined, and a message appears later: a
+   * dialog or page would interrupt what the user is doing by then.
+   */
+  const run = async (work: Promise<HighQualityMediaRequestOutcome>) => {
+    const outcome = await feedback.whileLoading(work).catch(() => undefined)
+    if (outcome) showOutcome(outcome, true)
+    else void work.then(late => showOutcome(late, false))
     return outcome
   }
   const request = async () => {
-    const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
+    const isAtLimit = async (force?: boolean) => isPlanLimit(await run(actions.requestHq(item, force)))
     const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
     if (camera)
       await requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
@@ -121,11 +126,11 @@ function useRequests(item: GalleryItemModel) {
   }
   return {
     request: () => void feedback.runIfConnected(request),
-    cancel: () => void feedback.runIfConnected(() => void run(() => actions.cancelHq(item))),
+    cancel: () => void feedback.runIfConnected(() => void run(actions.cancelHq(item))),
   }
 }
 
-const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
+const isPlanLimit = (outcome: HighQualityMediaRequestOutcome | undefined): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
 
 /**
