@@ -121,7 +121,12 @@ function useRequests(item: GalleryItemModel) {
     const isAtLimit = async (force?: boolean) => isPlanLimit(await run(actions.requestHq(item, force)))
     const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
     if (camera)
-      await requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+      await requestMediaOrOfferHigherLimit(
+        router,
+        feedback,
+        { camera, itemType, source: 'mediaDetailsPage' },
+        isAtLimit,
+      )
     else await isAtLimit()
   }
   return {

@@ -76,7 +76,13 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
     const isAtLimit = async (force?: boolean) => (await requests.request(camera, type, force)) !== undefined
     void feedback.runIfConnected(
-      () => void requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
+      () =>
+        void requestMediaOrOfferHigherLimit(
+          router,
+          feedback,
+          { camera, itemType, source: 'mediaDetailsPage' },
+          isAtLimit,
+        ),
     )
   }
   return (

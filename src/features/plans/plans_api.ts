@@ -1,6 +1,8 @@
+import type { Feedback } from '../../kernel/feedback'
 import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { openDeviceSetup } from '../onboarding/onboarding_api'
+import { planLimitTexts } from './plan_limit/plan_limit_texts'
 import {
   type AvailablePlansPageArguments,
   availablePlansRoute,
@@ -76,17 +78,26 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
 /**
  * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. The
  * callback `sendRequest` sends the request and resolves to whether the limit was reached. If its argument `force` is
- * true, a photo or video beyond the limit is bought.
+ * true, a photo or video beyond the limit is bought. If the user is doing something else by the time of the response, a
+ * message appears instead of the offer.
  */
 export async function requestMediaOrOfferHigherLimit(
   router: PageOpener,
+  feedback: Pick<Feedback, 'rememberPlace' | 'showMessage'>,
   args: PlanLimitExceededPageArgs,
   sendRequest: (force?: boolean) => Promise<boolean>,
 ): Promise<void> {
-  let isAtLimit = await sendRequest()
-  while (isAtLimit) {
+  let isForced: boolean | undefined
+  for (;;) {
+    const isStillHere = feedback.rememberPlace()
+    if (!(await sendRequest(isForced))) return
+    if (!isStillHere()) {
+      const isVideo = args.itemType === 'odVideo' || args.itemType === 'hqVideo'
+      return feedback.showMessage(planLimitTexts.limitReachedLate(args.camera.name, isVideo), { type: 'error' })
+    }
     const result = await router.push(planLimitExceededRoute, args)
-    isAtLimit = result !== undefined && (await sendRequest(result === 'forced'))
+    if (result === undefined) return
+    isForced = result === 'forced'
   }
 }
 

@@ -54,10 +54,15 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const request = (type: OnDemandType) => {
     const event = getPhotoOrVideoRequestEventName(type)
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
-      if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
-      return (await onDemand.request(camera, type, isForced)) !== undefined
-    })
+    void requestMediaOrOfferHigherLimit(
+      router,
+      feedback,
+      { camera, itemType, source: 'deviceCard' },
+      async isForced => {
+        if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
+        return (await onDemand.request(camera, type, isForced)) !== undefined
+      },
+    )
   }
   const chooseZone = async (zones: PanoramaCameraPhotoDirections) => {
     const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })

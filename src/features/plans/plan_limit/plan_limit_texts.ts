@@ -1,6 +1,8 @@
 import { defineTexts } from '../../../kernel/texts'
 
 export const planLimitTexts = defineTexts({
+  limitReachedLate: (device: string, isVideo: boolean) =>
+    `${device} has used all ${isVideo ? 'videos' : 'photos'} of its plan. Ask again to see how to get more.`,
   limitOfOwner: (device: string) => `${device}’s plan is used up. Its owner can change that.`,
 
   photoLimitTitle: 'No photos left',
