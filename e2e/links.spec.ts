@@ -47,6 +47,9 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
   // After adding a group, its page opens by itself.
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
+  // This link can't be opened above the dialog.
+  await openLink(page, 'com.quarrow.cam://home')
+  await expect(page.getByText('Finish this first, then tap the link again.')).toBeVisible()
   await openLink(page, await newPhoto())
   await expect(photo(page)).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(0)
@@ -61,6 +64,20 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
   await expect(page.getByRole('button', { name: 'Edit Water' })).toContainText('1 device')
+})
+
+test.describe('after the server has ended the session', () => {
+  test.use({ expectedErrors: [/40[13]$/] })
+
+  test('opens a link after the next sign-in', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    const link = await newPhoto()
+    await cloud.revoke()
+    await openLink(page, link)
+    await expect(page.getByText('You’ve been logged out')).toBeVisible()
+    await signInHere(page, accounts.cabin)
+    await expect(photo(page)).toBeVisible()
+  })
 })
 
 test.describe('with invalid links', () => {
@@ -135,6 +152,9 @@ test.describe('from other websites', () => {
     }
     expect((await cloud.liveView()).told).toEqual([])
     expect(await cloud.onboarding()).toEqual({ activations: [], starts: [] })
+    // A newer link closes the question of the previous one.
+    await openLink(page, addDeviceLink)
+    await expect(page.getByRole('dialog', { name: 'Add Scout Dark' })).toBeVisible()
     await openLink(page, liveViewLink)
     await page.getByRole('button', { name: 'Start live view' }).tap()
     await expect(page.getByLabel('Live picture from Creek Crossing')).toBeVisible()

@@ -1,6 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { defineDeepLinkHandler } from '../domain/home/deep_link_handler'
+import type { SessionEndReason } from '../domain/session/session_end_notifier'
 import { AppFailure } from '../kernel/failure'
 import { DependencyScope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/demo_mode_state'
@@ -16,7 +17,7 @@ vi.stubGlobal('location', {
 })
 vi.stubGlobal('history', { replaceState: vi.fn() })
 
-it('keeps the newest link until the home page is open and the app is in the foreground', async () => {
+it('keeps the newest link until it can be opened', async () => {
   const pages = new BehaviorSubject<readonly object[]>([{ path: '/launch', route: 'launch' }])
   const mode = new BehaviorSubject<SpecialModeTypeModel>('demo')
   const incoming = new Subject<IncomingLink>()
@@ -25,20 +26,24 @@ it('keeps the newest link until the home page is open and the app is in the fore
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
   const links = [
     defineDeepLinkHandler({
-      find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
+      find: ({ hostname, pathname, search }) => (hostname === 'deer' && !search ? pathname.slice(1) : undefined),
       open: (_, name, source) => {
         if (name === 'broken') throw new AppFailure('refused', 'on purpose')
         opened(name, source)
+        return name === 'question' ? new Promise<void>(resolve => overlays.next([{ close: resolve }])) : undefined
       },
     }),
   ]
-  const feedback = { showMessage, showFailure }
+  const overlays = new BehaviorSubject<readonly { close: () => void }[]>([])
+  const sessionEnded = new Subject<SessionEndReason>()
+  const feedback = { showMessage, showFailure, overlays } as never
   const opener = new LinkAndNotificationOpener(
     { pages } as never,
     feedback,
     { state },
     channel,
     mode,
+    sessionEnded,
     incoming,
     async () => links,
   )
@@ -70,4 +75,18 @@ it('keeps the newest link until the home page is open and the app is in the fore
   await vi.waitFor(() => expect(showFailure).toHaveBeenCalledOnce())
   opener.follow('app://deer/next')
   await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('next', 'outside'))
+
+  // The newest link closes the question of the previous one.
+  opener.follow('app://deer/question')
+  await vi.waitFor(() => expect(overlays.value).toHaveLength(1))
+  opener.follow('app://deer/newest?utm_source=mail')
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('newest', 'outside'))
+
+  // The server refuses the session while the link is opening, so the link opens again after the sign-in.
+  opened.mockClear()
+  pages.next([{ path: '/launch', route: 'launch' }])
+  sessionEnded.next('refused')
+  expect(opened).not.toHaveBeenCalled()
+  pages.next([home])
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('newest', 'outside'))
 })

@@ -3,11 +3,12 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { AppOpenedByLinkFlag, type DeepLinkHandler, urlPathThatOpensApp } from '../domain/home/deep_link_handler'
 import { LinkedPageOpener } from '../domain/home/linked_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode/special_mode_use_case'
+import { SessionEndNotifier } from '../domain/session/session_end_notifier'
 import { accountCreationRoute, launchPageRoute } from '../features/sign_in/sign_in_routes'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { commonTexts } from '../kernel/common_texts'
 import { AppFailure } from '../kernel/failure'
-import { Feedback } from '../kernel/feedback'
+import { type DialogOrSheet, Feedback } from '../kernel/feedback'
 import { defineRoute } from '../kernel/route'
 import { Router } from '../kernel/router'
 import { type DependencyScope, provideWhileAppIsOpen } from '../kernel/scope'
@@ -29,9 +30,19 @@ const texts = defineTexts({
   linkWaitsForSignUp: 'Finish signing up to open the link.',
 })
 
+/** Parameters that mail services and social networks add to links, to count how often they are opened. */
+const trackingParameters = /^utm_|^mc_[ce]id$|^(fb|g|gb|ms|tw|ttc)clid$/
+
+/**
+ * If the server refuses the session within this time after a link was opened, the link is opened again after the next
+ * sign-in.
+ */
+const sessionCheckMs = 60_000
+
 /**
  * Opens links that lead to a page of the app, also those of tapped notifications. A link waits until the user is signed
- * in, the home page is open and the app is in the foreground. Only the latest link is kept.
+ * in, the home page is open and the app is in the foreground. Only the latest link is kept: it closes the questions of
+ * the previous one, as if the user had canceled them.
  */
 export class LinkAndNotificationOpener {
   static readonly provided = provideWhileAppIsOpen(
@@ -42,20 +53,25 @@ export class LinkAndNotificationOpener {
         get(AppLifeCycle),
         get(ChannelProvider),
         get(SpecialModeUseCase).mode,
+        get(SessionEndNotifier).ended,
       ),
   )
 
   readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
   #isOpening = false
+  #lastOpened: { readonly link: IncomingLink; readonly atMs: number } | undefined
+  /** The dialogs that were already open when the app began to open the last link. */
+  #previousDialogs: readonly DialogOrSheet[] = []
   /** The waiting link for which the user was already told to sign in, so that the message appears only once. */
   #announced: IncomingLink | undefined
 
   constructor(
     private readonly router: Pick<Router, 'pages'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'overlays'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
     private readonly mode: SpecialModeUseCase['mode'],
+    private readonly sessionEnded: SessionEndNotifier['ended'],
     private readonly incoming: Observable<IncomingLink> = incomingLinks,
     private readonly loadLinks = loadAppLinks,
   ) {}
@@ -74,7 +90,14 @@ export class LinkAndNotificationOpener {
     this.incoming.subscribe(({ link, source }) => this.follow(link, source))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
     this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`Failed to check for an initial link: ${error}`))
-    const changes = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
+    this.sessionEnded.subscribe(why => why === 'refused' && this.#repeatAfterSignIn())
+    const changes = [
+      this.#newest,
+      this.router.pages.pipe(),
+      this.lifeCycle.state.pipe(),
+      this.mode.pipe(),
+      this.feedback.overlays.pipe(),
+    ]
     combineLatest(changes).subscribe(() => this.#openWhenReady())
   }
 
@@ -87,7 +110,7 @@ export class LinkAndNotificationOpener {
   #openWhenReady(): void {
     const { value: pages } = this.router.pages
     const home = pages.find(({ route }) => route === homeLayoutRoute)
-    if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
+    if (this.#newest.value === undefined || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchPageRoute.path) this.#askToLogIn(this.#newest.value)
     // If the user signs out before the home page is ready, the link opens after the next sign-in.
@@ -96,14 +119,30 @@ export class LinkAndNotificationOpener {
 
   async #openNewest(home: DependencyScope): Promise<void> {
     const link = this.#newest.value
-    if (link === undefined || this.#isOpening) return
+    if (link === undefined) return
+    const { value: dialogs } = this.feedback.overlays
+    if (this.#isOpening) {
+      for (const dialog of dialogs) if (!this.#previousDialogs.includes(dialog)) dialog.close()
+      return
+    }
     this.#isOpening = true
+    this.#previousDialogs = dialogs
+    this.#lastOpened = { link, atMs: performance.now() }
     this.#newest.next(undefined)
     const opening = this.#open(link, home)
     home.get(AppOpenedByLinkFlag).whenTargetOpened = opening
     await opening
     this.#isOpening = false
     this.#openWhenReady()
+  }
+
+  /** Keeps the last link for the next sign-in. The user has already been told to log in. */
+  #repeatAfterSignIn(): void {
+    if (this.#newest.value || !this.#lastOpened) return
+    const { link, atMs } = this.#lastOpened
+    if (performance.now() - atMs > sessionCheckMs) return
+    this.#announced = link
+    this.#newest.next(link)
   }
 
   #askToLogIn(link: IncomingLink): void {
@@ -114,7 +153,7 @@ export class LinkAndNotificationOpener {
   }
 
   async #open({ link, source }: IncomingLink, home: DependencyScope): Promise<void> {
-    const url = URL.canParse(link) ? new URL(link) : undefined
+    const url = parseLink(link)
     // Ignore short links of the attribution service, which tracks how users find the app. The service itself looks up
     // where a short link leads, and then passes the full link to the app.
     if (url?.hostname === appBuildTimeSettings.attributionLinkHost) return
@@ -129,6 +168,8 @@ export class LinkAndNotificationOpener {
       this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
     } catch (error) {
       AppLogger.w(`A link didn't open: ${error}`)
+      // The session has ended. The user sees a message about that.
+      if (!this.router.pages.value.some(({ route }) => route === homeLayoutRoute)) return
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
       else home.get(LinkedPageOpener).show(lateLinkRoute, () => this.follow(link, source))
@@ -136,6 +177,13 @@ export class LinkAndNotificationOpener {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`Failed to clear the link in the native app: ${error}`))
     }
   }
+}
+
+function parseLink(link: string): URL | undefined {
+  if (!URL.canParse(link)) return undefined
+  const url = new URL(link)
+  for (const name of [...url.searchParams.keys()]) if (trackingParameters.test(name)) url.searchParams.delete(name)
+  return url
 }
 
 async function loadAppLinks(): Promise<readonly DeepLinkHandler[]> {

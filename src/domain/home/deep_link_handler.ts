@@ -2,7 +2,10 @@ import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
+import { defineTexts } from '../../kernel/texts'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
+
+const texts = defineTexts({ finishFirst: 'Finish this first, then tap the link again.' })
 
 /**
  * Opens one kind of link into the app, for example from an email or a scanned code. Features export a list of them,
@@ -51,12 +54,15 @@ export const hasOpenPageOrDialog = (get: DependencyGetter): boolean =>
 /**
  * Closes the open pages one by one like the back button, so that each can save or ask first. Resolves to true if all of
  * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
- * below it.
+ * below it, and the user sees a message.
  */
 export async function closeOpenPages(get: DependencyGetter): Promise<boolean> {
-  const [router, { overlays }] = [get(Router), get(Feedback)]
+  const [router, feedback] = [get(Router), get(Feedback)]
   for (;;) {
-    if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false
+    if (feedback.overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) {
+      feedback.showMessage(texts.finishFirst, { staticText: true })
+      return false
+    }
     const top = router.pages.value.at(-1)
     if (!top || router.isLowest(top)) return true
     await router.maybePop()
