@@ -74,6 +74,23 @@ for (const { browser, isSafari } of [
   })
 }
 
+test('continues while the app opens in another window, which stops the camera if the first one is closed', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, accounts.ranch)
+  await watch(page, 'Creek Crossing')
+  const otherWindow = await context.newPage()
+  await otherWindow.goto('/')
+  await otherWindow.getByTestId('home_tab').waitFor()
+  await otherWindow.waitForTimeout(2000)
+  await expectToPlay(liveVideo(page))
+  expect(await stops()).toEqual([])
+  await cloud.break({ match: '/stop', line: 'page', times: 1 })
+  await page.close()
+  await expect.poll(async () => (await stops()).length).toBe(1)
+})
+
 test('shows live video after a tap if an iPhone is in Low Power Mode', async ({ page }) => {
   await simulateSafari(page, { isInLowPowerMode: true })
   await signIn(page, accounts.ranch)

@@ -7,6 +7,7 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { parseObjectWithSchema } from '../../models/json_schemas'
+import { OpenWindowTracker } from '../../platform/open_window_tracker'
 import { KeyValueStore } from '../../storage/key_value_store'
 
 /** Without a viewer, a camera ends its live view after this time. Until then, a failed request to stop is retried. */
@@ -22,6 +23,8 @@ const Started = z.object({
   startedAt: z.number(),
   watchedSeconds: z.number(),
   isAutoFinish: z.optional(z.boolean()),
+  /** The window of the app that shows the live view. Missing in records of earlier versions. */
+  windowId: z.optional(z.string()),
 })
 type Started = z.infer<typeof Started>
 
@@ -35,7 +38,7 @@ interface Running {
  */
 export class LiveViewUseCase {
   static readonly provided = provideWhileSignedIn(get => {
-    const liveViews = new LiveViewUseCase(get(CloudProvider), get(KeyValueStore))
+    const liveViews = new LiveViewUseCase(get(CloudProvider), get(KeyValueStore), get(OpenWindowTracker))
     void liveViews.stopLeftovers()
     return liveViews
   })
@@ -51,6 +54,7 @@ export class LiveViewUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'delete'>,
+    private readonly windows: Pick<OpenWindowTracker, 'windowId' | 'waitUntilClosed'>,
   ) {}
 
   /**
@@ -91,14 +95,28 @@ export class LiveViewUseCase {
   }
 
   /**
-   * Stops live views that may still be running, because the app was closed before the server got the stop request.
+   * Stops live views that may still be running, because the app was closed before the server got the stop request. Those
+   * of another open window continue until that window is closed.
    */
   async stopLeftovers(): Promise<void> {
+    const windowIds = new Set((await this.#readStored()).map(({ windowId }) => windowId))
+    const stopping = [...windowIds].map(async windowId => {
+      if (windowId !== undefined) await this.windows.waitUntilClosed(windowId)
+      await this.#stopLeftoversOf(windowId)
+    })
+    await Promise.all(stopping)
+  }
+
+  async #readStored(): Promise<readonly Started[]> {
     const stored = await this.store.getAll(box).catch(() => [])
-    const leftovers = stored
-      .flatMap(record => parseObjectWithSchema(Started, record, box)?.data ?? [])
+    return stored.flatMap(record => parseObjectWithSchema(Started, record, box)?.data ?? [])
+  }
+
+  async #stopLeftoversOf(windowId: string | undefined): Promise<void> {
+    const leftovers = (await this.#readStored()).filter(
       // A live view may have been started while the others were read.
-      .filter(({ cameraId }) => !this.#started.has(cameraId))
+      started => started.windowId === windowId && !this.#started.has(started.cameraId),
+    )
     for (const leftover of leftovers) this.#started.set(leftover.cameraId, leftover)
     const ids = leftovers.map(({ cameraId }) => cameraId)
     if (ids.length === 0) return
@@ -130,7 +148,8 @@ export class LiveViewUseCase {
     for (const id of this.#retries.keys()) this.#cancelRetry(id)
   }
 
-  #remember(started: Started): void {
+  #remember(liveView: Started): void {
+    const started = { ...liveView, windowId: this.windows.windowId }
     this.#started.set(started.cameraId, started)
     void this.store.put(box, started.cameraId, started)
   }

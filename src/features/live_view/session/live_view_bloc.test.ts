@@ -5,6 +5,7 @@ import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { OpenWindowTracker } from '../../../platform/open_window_tracker'
 import { type JsonObject, KeyValueStore } from '../../../storage/key_value_store'
 import { LiveVideoStreamStore } from './live_video_stream_store'
 import { LiveViewBloc, type LiveViewDependencies } from './live_view_bloc'
@@ -68,12 +69,14 @@ function setUp({ seconds = 9000, isBatteryTooLow = Promise.resolve(false) } = {}
     put: async (_: string, key: string, value: JsonObject) => stored.set(key, value).has(key),
     delete: async (_: string, key: string) => void stored.delete(key),
   }
+  const openWindows = (windowId: string) => ({ windowId, waitUntilClosed: async () => {} })
   const instances = new Map<unknown, unknown>([
     [CloudProvider, cloud],
     [KeyValueStore, store],
+    [OpenWindowTracker, openWindows('after the restart')],
   ])
   const tracked: string[] = []
-  const liveViews = new LiveViewUseCase(cloud, store)
+  const liveViews = new LiveViewUseCase(cloud, store, openWindows('before the restart'))
   const parts = {
     cloud,
     liveViews,
