@@ -121,6 +121,13 @@ test('creates, fills, renames and deletes a group', async ({ page }) => {
   await page.getByRole('button', { name: 'Delete Water' }).tap()
   await page.getByRole('button', { name: 'Delete', exact: true }).tap()
   await expect(page.getByRole('button', { name: 'Edit Water' })).toHaveCount(0)
+
+  // A name that isn't added yet doesn't get lost.
+  await name.fill('Pond')
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await page.getByRole('dialog', { name: 'Save your changes?' }).getByRole('button', { name: 'Save' }).tap()
+  await page.getByTestId('account_my_groups').tap()
+  await expect(page.getByRole('button', { name: 'Edit Pond' })).toBeVisible()
 })
 
 test('accepts a share offer, and removes the shared device again', async ({ page }) => {

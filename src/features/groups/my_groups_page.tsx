@@ -1,5 +1,5 @@
 import { ListTree, Trash2 } from 'lucide-react'
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
@@ -13,9 +13,11 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableRowsView } from '../../widgets/states/loadable_rows_view'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
+import { getCameraGroupNameError } from './group_name_error'
 import { editCameraGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
@@ -29,9 +31,32 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const analytics = useDependency(AnalyticsUseCase)
   const groups = useObservableValue(bloc.groups)
   const scroller = useRef<HTMLDivElement>(null)
+  const feedback = useDependency(Feedback)
+  const [newName, setNewName] = useState('')
+  const [isAdding, setIsAdding] = useState(false)
   const load = () => void bloc.loadGroups()
   usePageVisibleEffect(load)
-  usePageLeaveGuard(() => {
+
+  /** Resolves to false if the user wants to stay on the page, or has to because the new group can't be saved. */
+  const saveOrDiscardNewGroup = async (): Promise<boolean> => {
+    const name = newName.trim()
+    // A group that is being added doesn't need the page: a message reports the result.
+    if (name === '' || isAdding) return true
+    const choice = await feedback.dialog(UnsavedChangesDialog, undefined, { closesOnOutsideTap: false })
+    if (choice !== 'save') return choice === 'leave'
+    const problem = getCameraGroupNameError(name, groups.data ?? [])
+    if (problem) {
+      const { hasAlreadyExist } = texts.cameraEditGroupErrorMessage
+      feedback.showMessage(problem === 'short' ? texts.groupNameMinCharacters : hasAlreadyExist, { type: 'error' })
+      return false
+    }
+    const messages = { done: texts.added(name), failed: texts.cameraEditGroupErrorMessage.canNotAdd }
+    // Also clears the field if the user has stopped waiting, but not if it contains another name by then.
+    const adding = bloc.createGroup(name).then(() => setNewName(current => (current.trim() === name ? '' : current)))
+    return feedback.change(adding, messages, { showsSuccess: true })
+  }
+  usePageLeaveGuard(async () => {
+    if (!(await saveOrDiscardNewGroup())) return false
     analytics.track('Profile_My Group_Back')
     close(bloc.hasChanges)
     return false
@@ -45,7 +70,9 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
         image={ListTree}
         onRetry={load}
         empty={{ title: texts.cameraGroupNoGroupsMessage.title, message: texts.cameraGroupNoGroupsMessage.subtitle }}
-        head={all => <NewGroupField groups={all} />}
+        head={all => (
+          <NewGroupField groups={all} name={newName} onName={setNewName} isAdding={isAdding} onAdding={setIsAdding} />
+        )}
       >
         {all => <Groups all={all} scroller={scroller} />}
       </LoadableRowsView>

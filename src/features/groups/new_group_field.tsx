@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
@@ -11,25 +10,32 @@ import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import styles from './new_group_field.module.css'
 
+interface NewGroupFieldProps {
+  readonly groups: readonly CameraGroupModel[]
+  /** The name that the user has typed. */
+  readonly name: string
+  readonly onName: (name: string) => void
+  readonly isAdding: boolean
+  readonly onAdding: (isAdding: boolean) => void
+}
+
 /** Creates a group with a new, unique name. */
-export function NewGroupField({ groups }: { readonly groups: readonly CameraGroupModel[] }) {
+export function NewGroupField({ groups, name, onName, isAdding, onAdding }: NewGroupFieldProps) {
   const bloc = useDependency(MyGroupsBloc)
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const [name, setName] = useState('')
-  const [isAdding, setIsAdding] = useState(false)
   const nameError = getCameraGroupNameError(name, groups)
 
   const add = async () => {
     if (nameError || isAdding) return
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
     feedback.clearMessage()
-    setIsAdding(true)
+    onAdding(true)
     const isStillHere = feedback.rememberPlace()
     try {
       const group = await bloc.createGroup(name.trim())
-      setName('')
+      onName('')
       // Open the new group, so that the user can add devices without looking for the group in the list.
       if (group && isStillHere()) void router.push(editCameraGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
@@ -37,7 +43,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
       // The name stays in the field for another attempt.
       feedback.showFailure(error, texts.cameraEditGroupErrorMessage.canNotAdd)
     } finally {
-      setIsAdding(false)
+      onAdding(false)
     }
   }
   return (
@@ -56,7 +62,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
         enterKeyHint="done"
         readOnly={isAdding}
         error={nameError === 'taken' && !isAdding ? texts.cameraEditGroupErrorMessage.hasAlreadyExist : undefined}
-        onValue={setName}
+        onValue={onName}
         end={
           <Button type="submit" disabled={nameError !== undefined && !isAdding} isWorking={isAdding}>
             {texts.actionAdd}
