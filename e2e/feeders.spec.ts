@@ -49,6 +49,8 @@ test('calibrates a new feeder, creates a program, feeds immediately and refills 
 
   await openPlanner(page, 'Spare Feeder')
   await addProgram(page, 'Evenings')
+  await goBack(page)
+  await page.getByRole('dialog', { name: 'Discard your changes?' }).getByRole('button', { name: 'Cancel' }).tap()
   for (const name of [/^Dusk/, 'Longer', 'Longer', 'Fast', 'Sun', 'Sat']) await page.getByRole('button', { name }).tap()
   await press(page, 'Create program')
   const times = page.getByRole('region', { name: 'Feeding times' })

@@ -94,8 +94,10 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
       hasLeft.current = true
       return true
     }
-    const mayLeave =
-      !isChanged || (await feedback.dialog(ConfirmationDialog, { ...texts.leave, tone: 'danger' })) === true
+    // A new program has at least a name, which the user has entered on the previous page.
+    const hasUnsaved = isNewProgram || isChanged
+    const question = { ...texts.leave, message: texts.leave.message(isNewProgram), tone: 'danger' } as const
+    const mayLeave = !hasUnsaved || (await feedback.dialog(ConfirmationDialog, question)) === true
     if (mayLeave && !slot) {
       const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
       analytics.track(event, getFeedingTimeAnalyticsProperties(feeder))

@@ -98,7 +98,7 @@ export const feederPlannerTexts = defineTexts({
   createProgram: 'Create program',
   leave: {
     title: 'Discard your changes?',
-    message: 'The feeding time isn’t saved yet.',
+    message: (isNewProgram: boolean) => `The ${isNewProgram ? 'program' : 'feeding time'} isn’t saved yet.`,
     action: 'Discard',
   },
 })
