@@ -55,8 +55,9 @@ test('charges exactly the confirmed price when a user adds a first card and upgr
   await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()
   // This card needs a confirmation by the bank, whose page opens inside the form. Going back still closes the whole
   // form.
-  await page.frameLocator('iframe').getByLabel('Card number').waitFor()
+  await page.frameLocator('iframe').getByLabel('Card number').fill('4000')
   await page.goBack()
+  await page.getByRole('dialog', { name: 'Discard your changes?' }).getByRole('button', { name: 'Discard' }).tap()
   await expect(page.getByTestId('plan_head')).toBeVisible()
   await page.getByRole('button', { name: 'Change plan' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()

@@ -19,6 +19,7 @@ export const plansTexts = defineTexts({
   cardFormTitle: 'Card details',
   cardFormMissing: 'The card form didn’t load',
   cardFormFailed: 'The card wasn’t added',
+  discardCard: { title: 'Discard your changes?', message: 'Your card isn’t saved yet.', action: 'Discard' },
   cardFormFailedHint: 'Check its details, or try another card.',
   savingCard: 'Saving your card…',
   paymentAddCard: {

@@ -1,11 +1,13 @@
 import { CreditCard } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useDisposable } from '../../../kernel/page_context'
+import { Feedback } from '../../../kernel/feedback'
+import { useDependency, useDisposable, usePageLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { exchangeMessagesWithIframeForm } from '../../../platform/iframe_form'
 import text from '../../../theme/text.module.css'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import {
@@ -78,10 +80,27 @@ const formLoadLimitMs = 20_000
 
 /**
  * Shows the server's card form in an iframe. The sandbox lets the form open other pages within the iframe, such as the
- * user's bank, but not replace the app.
+ * user's bank, but not replace the app. Asks before the page closes if the user may have typed something.
  */
 function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
+  const feedback = useDependency(Feedback)
   const frame = useRef<HTMLIFrameElement>(null)
+  /** Whether the form has had the focus. The app can't see what is typed into a page of another origin. */
+  const wasUsed = useRef(false)
+  const checkFocus = useCallback(() => {
+    wasUsed.current ||= document.activeElement === frame.current
+  }, [])
+  useEffect(() => {
+    const onBlur = () => setTimeout(checkFocus)
+    window.addEventListener('blur', onBlur)
+    return () => window.removeEventListener('blur', onBlur)
+  }, [checkFocus])
+  usePageLeaveGuard(async () => {
+    // In Safari, a tap on a button doesn't take the focus away from the form.
+    checkFocus()
+    if (!wasUsed.current || bloc.state.value === 'saving') return true
+    return (await feedback.dialog(ConfirmationDialog, { ...texts.discardCard, tone: 'danger' })) === true
+  })
   const isOffline = useIsOffline()
   useEffect(() => {
     if (!frame.current) return
