@@ -28,10 +28,11 @@ export function PathRecordingControls() {
   const hasStarted = status === 'recording' || status === 'paused'
 
   const start = async () => {
+    const workBefore = work.work.value
     setLooking(true)
     // If the phone's position isn't available, `findUser` explains how to allow access. If the user does so, recording
-    // starts.
-    if (!(await walk.start()) && (await findUser())) await walk.start()
+    // starts, unless they have closed these controls in the meantime.
+    if (!(await walk.start()) && (await findUser()) && work.work.value === workBefore) await walk.start()
     setLooking(false)
   }
   const resume = async () => {
