@@ -178,10 +178,12 @@ export default function EditLocationPage({
             {isPlacing && bloc.hasDirection ? texts.next : texts.savePlace}
           </Button>
           {mode === 'editLocation' || mode === 'editDirection' ? (
-            <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
+            <Button disabled={isSaving} onClick={() => close()}>
+              {commonTexts.actionCancel}
+            </Button>
           ) : (
             !isPlacing && (
-              <Button onClick={() => void skipDirection()}>
+              <Button disabled={isSaving} onClick={() => void skipDirection()}>
                 {isStation ? texts.skipOrientation.action : texts.mapConfirmWithoutAngle}
               </Button>
             )
