@@ -23,8 +23,8 @@ const Started = z.object({
   startedAt: z.number(),
   watchedSeconds: z.number(),
   isAutoFinish: z.optional(z.boolean()),
-  /** The window of the app that shows the live view. Missing in records of earlier versions. */
-  windowId: z.optional(z.string()),
+  /** The window of the app that shows the live view. */
+  windowId: z.string(),
 })
 type Started = z.infer<typeof Started>
 
@@ -101,7 +101,7 @@ export class LiveViewUseCase {
   async stopLeftovers(): Promise<void> {
     const windowIds = new Set((await this.#readStored()).map(({ windowId }) => windowId))
     const stopping = [...windowIds].map(async windowId => {
-      if (windowId !== undefined) await this.windows.waitUntilClosed(windowId)
+      await this.windows.waitUntilClosed(windowId)
       await this.#stopLeftoversOf(windowId)
     })
     await Promise.all(stopping)
@@ -112,7 +112,7 @@ export class LiveViewUseCase {
     return stored.flatMap(record => parseObjectWithSchema(Started, record, box)?.data ?? [])
   }
 
-  async #stopLeftoversOf(windowId: string | undefined): Promise<void> {
+  async #stopLeftoversOf(windowId: string): Promise<void> {
     const leftovers = (await this.#readStored()).filter(
       // A live view may have been started while the others were read.
       started => started.windowId === windowId && !this.#started.has(started.cameraId),
@@ -148,7 +148,7 @@ export class LiveViewUseCase {
     for (const id of this.#retries.keys()) this.#cancelRetry(id)
   }
 
-  #remember(liveView: Started): void {
+  #remember(liveView: Omit<Started, 'windowId'>): void {
     const started = { ...liveView, windowId: this.windows.windowId }
     this.#started.set(started.cameraId, started)
     void this.store.put(box, started.cameraId, started)
