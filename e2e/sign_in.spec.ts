@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signInAsGuest, signInHere, signOut, test } from './app'
 import { findUserData, waitUntilStored } from './browser_storage'
 import { keepCuttingDatabases } from './lost_databases'
+import { openLink, simulateNativeApp } from './native_app'
 
 test('stays signed in after a restart, and removes all user data on sign-out', async ({ page }) => {
   await keepCuttingDatabases(page)
@@ -202,6 +203,24 @@ test.describe('with a server that refuses this version', () => {
     await page.reload()
     await expect(page.getByRole('button', { name: 'Update' })).toBeVisible()
     expect((await cloud.requests()).slice(before).filter(request => request.includes('refresh-token'))).toEqual([])
+  })
+
+  test('keeps asking for the update if a linked photo arrives later', async ({ page }) => {
+    await simulateNativeApp(page)
+    await signIn(page, accounts.cabin)
+    const [guid] = await cloud.takePhotos(accounts.cabin, 1)
+    await cloud.setOldestAppVersion('99.0.0')
+    await cloud.break({ match: 'versions/all', delayMs: 1500 })
+    await cloud.break({ match: 'file-manager', delayMs: 3000 })
+    await page.reload()
+    await page.getByTestId('home_tab').waitFor()
+    const photo = page.waitForResponse(response => response.url().includes(String(guid)))
+    await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
+    const update = page.getByRole('button', { name: 'Update' })
+    await expect(update).toBeVisible()
+    await photo
+    await page.waitForTimeout(300)
+    await expect(update).toBeVisible()
   })
 
   test('opens the new version if it’s already on the phone', async ({ page }) => {

@@ -9,9 +9,10 @@ import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { commonTexts } from '../kernel/common_texts'
 import { AppFailure } from '../kernel/failure'
 import { type DialogOrSheet, Feedback } from '../kernel/feedback'
+import type { PageStackEntry } from '../kernel/page_stack_entry'
 import { defineRoute } from '../kernel/route'
 import { Router } from '../kernel/router'
-import { type DependencyScope, provideWhileAppIsOpen } from '../kernel/scope'
+import { type DependencyGetter, type DependencyScope, provideWhileAppIsOpen } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 import { type IncomingLink, type IncomingLinkOrigin, incomingLinks } from '../platform/incoming_links'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -114,10 +115,10 @@ export class LinkAndNotificationOpener {
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchPageRoute.path) this.#askToLogIn(this.#newest.value)
     // If the user signs out before the home page is ready, the link opens after the next sign-in.
-    if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
+    if (!isDemo) void home?.scope.then(scope => this.#openNewest(home, scope))
   }
 
-  async #openNewest(home: DependencyScope): Promise<void> {
+  async #openNewest(home: PageStackEntry, scope: DependencyScope): Promise<void> {
     const link = this.#newest.value
     if (link === undefined) return
     const { value: dialogs } = this.feedback.overlays
@@ -129,8 +130,8 @@ export class LinkAndNotificationOpener {
     this.#previousDialogs = dialogs
     this.#lastOpened = { link, atMs: performance.now() }
     this.#newest.next(undefined)
-    const opening = this.#open(link, home)
-    home.get(AppOpenedByLinkFlag).whenTargetOpened = opening
+    const opening = this.#open(link, scope, () => this.router.pages.value.includes(home))
+    scope.get(AppOpenedByLinkFlag).whenTargetOpened = opening
     await opening
     this.#isOpening = false
     this.#openWhenReady()
@@ -152,24 +153,30 @@ export class LinkAndNotificationOpener {
     this.feedback.showMessage(isSigningUp ? texts.linkWaitsForSignUp : texts.linkWaits, { staticText: true })
   }
 
-  async #open({ link, source }: IncomingLink, home: DependencyScope): Promise<void> {
+  async #open({ link, source }: IncomingLink, home: DependencyScope, isHomeOpen: () => boolean): Promise<void> {
     const url = parseLink(link)
     // Ignore short links of the attribution service, which tracks how users find the app. The service itself looks up
     // where a short link leads, and then passes the full link to the app.
     if (url?.hostname === appBuildTimeSettings.attributionLinkHost) return
     home.get(AppOpenedByLinkFlag).hasOpenedApp = true
+    // While the link's target is loading, the home may close, because the session ends or the app needs an update. The
+    // target must not cover the page that is open then.
+    const get: DependencyGetter = key => {
+      if (!isHomeOpen()) throw new AppFailure('cancelled', 'The home page has closed')
+      return home.get(key)
+    }
     try {
       const handlers = url ? await this.loadLinks() : []
       for (const handler of handlers) {
         const found = url && handler.find(url)
-        if (found !== undefined) return await handler.open(home.get, found, source)
+        if (found !== undefined) return await handler.open(get, found, source)
       }
       AppLogger.e('Deep link parsing failed')
       this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
     } catch (error) {
       AppLogger.w(`A link didn't open: ${error}`)
-      // The session has ended. The user sees a message about that.
-      if (!this.router.pages.value.some(({ route }) => route === homeLayoutRoute)) return
+      // The user sees why the home has closed.
+      if (!isHomeOpen()) return
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
       else home.get(LinkedPageOpener).show(lateLinkRoute, () => this.follow(link, source))

@@ -15,8 +15,9 @@ export const deepLinkHandlers = [
     find: url =>
       isLinkThatOpensApp(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined,
     async open(get) {
+      if (!(await closeOpenPages(get))) return
       const router = get(Router)
-      if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
+      if (router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
     },
   }),
   defineDeepLinkHandler({

@@ -82,7 +82,7 @@ async function load(
 }
 
 async function show(get: DependencyGetter, shared: ReceivedSharedMapObject): Promise<void> {
-  const [router, work] = [get(Router), get(MapObjectEditorBloc)]
+  const work = get(MapObjectEditorBloc)
   if (!(await closeOpenPages(get))) return
   await work.restored
   // Asks the user before unsaved work is replaced. Doesn't ask while a path is being recorded, since the recording
@@ -93,6 +93,7 @@ async function show(get: DependencyGetter, shared: ReceivedSharedMapObject): Pro
     const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
     if (!(await get(Feedback).dialog(ConfirmationDialog, { title, message, action, tone: 'danger' }))) return
   }
+  const router = get(Router)
   if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)
   work.openShared(shared)
 }
