@@ -18,6 +18,8 @@ test('stays signed in after a restart, and removes all user data on sign-out', a
   await page.getByTestId('home_tab').waitFor()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   expect((await cloud.requests()).filter(request => request.includes('refresh-token')).length).toBeLessThanOrEqual(1)
+  // The flags without a user are only loaded before the sign-in: they would replace those of the user for a moment.
+  expect((await cloud.requests()).filter(request => request.includes('/flags/api/v1/flags/'))).toHaveLength(1)
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)

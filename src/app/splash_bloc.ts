@@ -48,12 +48,13 @@ export class SplashBloc {
     ])
     void guarded('first app open date', () => this.#recordFirstAppOpenDate())
     void guarded('device information', () => deviceInfo.load())
-    void flags.startWithinLimit()
     void startInstallAttribution(attribution)
 
     // Wait for the version check only if an update was already required at the last start, and if there is a session to
     // restore. Otherwise, the first page opens without a delay.
     const isRemembered = isLocked || refreshToken !== undefined
+    // Users can have flags of their own. The home loads these when it opens, and until then the stored ones apply.
+    if (!isRemembered) void flags.startWithinLimit()
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
       isRemembered && appVersion.wasUpdateRequired

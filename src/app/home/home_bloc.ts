@@ -22,7 +22,7 @@ export class HomeBloc {
 
   constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
-    // Load the feature flags again: those from startup may belong to another user.
+    // The current feature flags may be outdated, or belong to another user.
     void flags.startWithinLimit()
     analytics.track('Homepage')
     // Load the list of devices now, since most pages of the home need it.

@@ -83,10 +83,10 @@ export class FlagDuzuvUseCase {
     }
   }
 
-  /** Reloads the flags for the same user. Keeps the current ones if that fails. */
+  /** Reloads the flags, if they were loaded before, for the same user. Keeps the current ones if that fails. */
   async refresh(): Promise<void> {
+    if (!this.#lastFetch) return
     try {
-      if (!this.#lastFetch) throw new Error('The flags were never loaded')
       await this.#install(++this.#requestCount, this.#lastFetch)
       AppLogger.d('Flagsmith: flags refreshed')
     } catch (error) {
@@ -106,7 +106,7 @@ export class FlagDuzuvUseCase {
 
   /**
    * Requests the flags and applies them, unless a newer request has already been answered. For example, the app
-   * requests the flags at its start without a user, and again when the home page opens. The first response may arrive
+   * requests the flags at its start if nobody is signed in, and again after the sign-in. The first response may arrive
    * last.
    */
   async #install(requestNumber: number, fetchFlags: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
