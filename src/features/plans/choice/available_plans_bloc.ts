@@ -137,7 +137,9 @@ export class AvailablePlansBloc {
       shown: isChosen ? shown : (preselected?.duration ?? shown),
       chosen: isChosen
         ? { monthly: findUpdated(chosen.monthly), annual: findUpdated(chosen.annual) }
-        : preselected && { [preselected.duration]: preselected },
+        : preselected
+          ? { [preselected.duration]: preselected }
+          : {},
     })
   }
 
