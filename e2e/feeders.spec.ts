@@ -293,6 +293,7 @@ test('feeding and its programs are accessible', async ({ page }) => {
 })
 
 test('offers no feeding while a feeder’s plan is paused', async ({ page }) => {
+  await cloud.setFlag('new_subscription_onboarding_flow', false)
   await cloud.pausePlan('Oak Flat Feeder')
   await signIn(page, accounts.ranch)
   await showFeeders(page)

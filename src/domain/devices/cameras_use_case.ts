@@ -206,10 +206,8 @@ export class CamerasUseCase {
 
   async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     if (devices.length === 0) return new Map()
-    const hasReactivations = this.gatekeeper.isOn('newSubscriptionOnboardingFlow')
-    const request = sendInBatches(devices.map(idOf), ids =>
-      this.cloud.send(getCamerasPlan(ids, hasReactivations), { signal }),
-    )
+    // With paused plans: otherwise, the app would offer to buy a new one.
+    const request = sendInBatches(devices.map(idOf), ids => this.cloud.send(getCamerasPlan(ids, true), { signal }))
     const plans = (await this.#orUndefined('plans', request))?.flat()
     if (!plans) return new Map()
     return byDevice(devices, device => {
