@@ -70,8 +70,8 @@ export class MapConfiguratorUseCase {
 
 const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = appBuildTimeSettings
 
-/** Used until the server's configuration has been loaded for the first time. */
-const defaults: MapParameters = {
+/** Used until the server's configuration has been loaded for the first time, and for maps that are missing in it. */
+const defaultLands = {
   hunting_lands: {
     url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
     query: `${hosts.land}/api/v4/hunt/?fmt=wkt&a=1.5`,
@@ -84,17 +84,16 @@ const defaults: MapParameters = {
     url: `${hosts.parcels}/styles/parcels/`,
     query: `${hosts.land}/api/v4/parcel_tessend/?fmt=wkt&a=1.5`,
   },
-}
+} satisfies MapParameters
 const lidarUrl = `${hosts.lidar}/geoserver/gwc/service/tms/1.0.0/us:version2@EPSG:900913@png/{z}/{x}/{y}.png?flipY=true`
 const satelliteUrl = `${hosts.satellite}/basemaps/v1/planet-tiles/global_monthly_$yyyy_$mm_mosaic/gmap/{z}/{x}/{y}.png?api_key=`
 
 /** Returns the services and features of the app's maps. */
-function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
-  const land = (type: FeatureConfigModel['type'], addresses: z.infer<typeof Addresses> | undefined) => ({
-    type,
-    url: addresses?.url,
-    infoUrl: addresses?.query,
-  })
+function configurationOf(parameters: MapParameters = {}): MapConfigModel {
+  const land = (type: FeatureConfigModel['type'], map: keyof typeof defaultLands) => {
+    const { url, query } = parameters[map] ?? defaultLands[map]
+    return { type, url, infoUrl: query }
+  }
   const satellite = (parameters.monthly_satellite?.url ?? satelliteUrl).replaceAll('\\$', '$') + monthlySatelliteApiKey
   return {
     services: {
@@ -110,9 +109,9 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
       { type: 'polyline' },
       { type: 'polygon' },
       { type: 'drawing' },
-      land('huntingLandsStyle', parameters.hunting_lands),
-      land('publicLandsStyle', parameters.public_lands),
-      land('privateLandsStyle', parameters.private_lands),
+      land('huntingLandsStyle', 'hunting_lands'),
+      land('publicLandsStyle', 'public_lands'),
+      land('privateLandsStyle', 'private_lands'),
       {
         type: 'commonOverlays',
         name: 'lidar',
