@@ -9,10 +9,10 @@ import { contentOf, hashOf } from './version_folder.ts'
  */
 const maxInitialBytes = 300_000
 /**
- * Files that the service worker doesn't cache in advance: source maps, country flags, fonts for rare letters, and
- * licenses.
+ * Files that the service worker doesn't cache in advance: source maps, country flags, fonts for rare letters, licenses,
+ * and parts of SQLite that the app doesn't use.
  */
-const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
+const notCachedAhead = /\.(map|svg)$|latin-ext|licenses|sqlite3-(worker1|opfs-async-proxy)/
 
 /**
  * Writes `files.js`, which tells the service worker which files to cache for offline starts. It contains a hash of
