@@ -21,19 +21,33 @@ it('continues in the other file when one is full, even after a restart, and dele
   expect((await emptied?.text())?.startsWith('c')).toBe(true)
 })
 
-it('drops entries if the phone’s storage is full, without an uncaught error', async () => {
+it('keeps the latest entries in memory while the phone’s storage is full', async () => {
   const storage = new LogsStorage()
   await storage.clear()
-  const add = vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementationOnce(function (this: IDBObjectStore) {
+  const readLog = async () => (await storage.getLogFiles())[0]?.text()
+  storage.append('before\n')
+  await storage.flush()
+  const add = vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(function (this: IDBObjectStore) {
     this.transaction.abort()
     throw new DOMException('full', 'QuotaExceededError')
   })
-  storage.append('lost\n')
-  await storage.flush()
+  for (const entry of ['a'.repeat(200_000), 'trouble\n']) {
+    storage.append(entry)
+    await storage.flush()
+  }
+  expect(await readLog()).toBe('before\ntrouble\n')
   add.mockRestore()
-  storage.append('kept\n')
-  const [file] = await storage.getLogFiles()
-  expect(await file?.text()).toBe('kept\n')
+  storage.append('after\n')
+  expect(await readLog()).toBe('before\ntrouble\nafter\n')
+
+  add.mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  storage.append('of the previous user\n')
+  void storage.flush()
+  await storage.clear()
+  vi.restoreAllMocks()
+  expect(await storage.getLogFiles()).toEqual([])
 })
 
 it('continues in the newer file after the phone’s clock was set back', async () => {

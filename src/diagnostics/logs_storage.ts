@@ -17,10 +17,13 @@ type Database = IDBPDatabase<LogsSchema>
 
 const maxFileBytes = 5 * 1024 * 1024 - 1
 const flushAfterMs = 1000
+/** Limits the entries that are kept in memory while the phone's storage is full. */
+const maxPendingCharacters = 200_000
 
 /**
  * Stores the log in two files. When one file is full, the other is cleared, and new entries are written there. So the
- * latest five to ten megabytes are available for a bug report. Entries that can't be written are dropped.
+ * latest five to ten megabytes are available for a bug report. If the phone's storage is full, the latest entries stay
+ * in memory.
  */
 export class LogsStorage {
   #pending: string[] = []
@@ -39,39 +42,65 @@ export class LogsStorage {
     this.#timer = undefined
     const entries = this.#pending.splice(0)
     if (entries.length > 0) {
-      this.#writing = this.#writing.then(() => this.#withDatabase(db => writeEntries(db, entries))).catch(() => {})
+      this.#writing = this.#writing
+        .then(() => this.#withDatabase(db => writeEntries(db, entries)))
+        .catch(() => {
+          this.#pending = takeLatest([...entries, ...this.#pending])
+        })
     }
     return this.#writing
   }
 
-  /** Returns the log files, without empty ones. */
+  /** Returns the log files, without empty ones. Entries that can't be written are at the end of the newer file. */
   async getLogFiles(): Promise<File[]> {
     await this.flush()
-    return this.#withDatabase(async db => {
-      const files: File[] = []
-      for (const number of [1, 2] as const) {
-        const file = await db.get('files', number)
-        if (!file || file.size === 0) continue
-        const chunks = await db.getAllFromIndex('chunks', 'file', number)
-        const name = `quarrow_log_${number}.txt`
-        files.push(
-          new File(
-            chunks.map(chunk => chunk.text),
-            name,
-            { type: 'text/plain', lastModified: file.modifiedAt },
-          ),
-        )
-      }
-      return files
+    const pending = [...this.#pending]
+    const files = await this.#withDatabase(readFiles).catch(error => {
+      if (pending.length === 0) throw error
+      return []
     })
+    if (pending.length === 0) return files
+    if (files.length === 0) return [createLogFile(1, pending, Date.now())]
+    const newest = Math.max(...files.map(({ lastModified }) => lastModified))
+    return files.map(file =>
+      file.lastModified === newest
+        ? new File([file, ...pending], file.name, { type: file.type, lastModified: newest })
+        : file,
+    )
   }
 
   /** Deletes the log at sign-out, so that the next user's bug report doesn't contain it. */
   async clear(): Promise<void> {
     this.#pending = []
     await this.#writing
+    // Entries that couldn't be written have returned.
+    this.#pending = []
     await this.#withDatabase(db => Promise.all([db.clear('chunks'), db.clear('files')]))
   }
+}
+
+function takeLatest(entries: readonly string[]): string[] {
+  let characters = 0
+  const first = entries.findLastIndex(entry => {
+    characters += entry.length
+    return characters > maxPendingCharacters
+  })
+  return entries.slice(first + 1)
+}
+
+const createLogFile = (number: FileNumber, texts: string[], lastModified: number): File =>
+  new File(texts, `quarrow_log_${number}.txt`, { type: 'text/plain', lastModified })
+
+async function readFiles(db: Database): Promise<File[]> {
+  const files: File[] = []
+  for (const number of [1, 2] as const) {
+    const file = await db.get('files', number)
+    if (!file || file.size === 0) continue
+    const chunks = await db.getAllFromIndex('chunks', 'file', number)
+    const texts = chunks.map(({ text }) => text)
+    files.push(createLogFile(number, texts, file.modifiedAt))
+  }
+  return files
 }
 
 async function writeEntries(db: Database, entries: readonly string[]): Promise<void> {
