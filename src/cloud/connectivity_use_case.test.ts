@@ -83,21 +83,33 @@ it('distinguishes a lost connection from a slow one, whose pending requests will
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 })
 
-it('doesn’t switch back and forth quickly while the server fails, but is soon online afterwards', async () => {
+it('tries ever less often while only our server can’t be reached, and more often if it responds at times', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   ping.mockResolvedValue(true)
-  const seen: boolean[] = []
-  let isServerFailing = true
-  // Simulates a caller that sends a request whenever the app goes online.
+  let attempts = 0
+  let server: 'down' | 'unsteady' | 'up' = 'down'
+  // Simulates a caller that sends requests whenever the app goes online.
   connectivity.online.subscribe(isOnline => {
-    seen.push(isOnline)
-    if (isOnline) setTimeout(() => isServerFailing && connectivity.markOffline(), 10)
+    if (!isOnline) return
+    attempts++
+    if (server !== 'down') connectivity.reportServerResponse()
+    if (server !== 'up') setTimeout(() => connectivity.markOffline(), 10)
   })
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(seen.length).toBeLessThan(20)
-  isServerFailing = false
-  await vi.advanceTimersByTimeAsync(15_001)
+  const countAttempts = async (minutes: number) => {
+    const before = attempts
+    await vi.advanceTimersByTimeAsync(minutes * 60_000)
+    return attempts - before
+  }
+  expect(await countAttempts(1)).toBeGreaterThan(4)
+  await countAttempts(2)
+  expect(await countAttempts(10)).toBeLessThan(15)
+  server = 'unsteady'
+  await countAttempts(2)
+  expect(await countAttempts(10)).toBeGreaterThan(25)
+  server = 'up'
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(connectivity.isOnline).toBe(true)
+  connectivity.dispose()
 })
 
 it('sends no pings while the phone has no network', async () => {

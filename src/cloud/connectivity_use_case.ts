@@ -22,8 +22,13 @@ const pingPauses = { firstMs: 1000, longestMs: 30_000, growth: 1.05 }
  * switching between online and offline when pings succeed but other requests fail.
  */
 const settledMs = 15_000
-/** Short enough for users who wait while a weak connection breaks again and again. */
-const relapsePauses = { firstMs: 1000, longestMs: 12_000 }
+/** These pauses grow to a minute. Otherwise, all open apps together would keep our server from recovering. */
+const relapsePauses = { firstMs: 1000, longestMs: 60_000 }
+/**
+ * If our server has responded in the meantime, the connection is only weak. Then the pauses stay below 20 seconds, for
+ * users who wait while it breaks again and again.
+ */
+const maxRelapsesAfterResponse = 3
 /**
  * Timeout of a ping. Responses can take several seconds on a slow connection. Meanwhile, the app already sends
  * more pings.
@@ -110,6 +115,11 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   /** Call this when any data arrives. It shows that the connection works, so no more pings are needed. */
   reportData(): void {
     if (this.isOnline) this.#stopPinging()
+  }
+
+  /** Call this when our server has responded to a request. */
+  reportServerResponse(): void {
+    this.#relapses = Math.min(this.#relapses, maxRelapsesAfterResponse)
   }
 
   /** Runs the action if online. Never rejects: reports a failure to `onFailure`. */

@@ -43,6 +43,10 @@ export class SessionRenewal implements HttpInterceptor {
     this.#setToken(request)
   }
 
+  onResponse(): void {
+    this.connectivity.reportServerResponse()
+  }
+
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudResponse | undefined> {
     if (failure.kind === 'unreachable') this.connectivity.markOffline()
     return failure.status === 401 || (failure.status === 403 && !this.#isTokenFresh)
