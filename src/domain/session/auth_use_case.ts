@@ -143,7 +143,7 @@ export class AuthUseCase {
       await this.services.session.restore()
       await this.services.accountDeletion.settle()
     } catch (error) {
-      if (isInvalidCredentialsError(error)) await this.forceSignOut('revoked')
+      if (isInvalidCredentialsError(error)) await this.forceSignOut('revoked', error)
       throw error
     }
     void this.#afterSignIn()
@@ -201,7 +201,10 @@ export class AuthUseCase {
       await tokens.write({ email: undefined })
       choices.giveLastingTo(undefined)
     }
-    if (due) await this.#clearPreviousUser()
+    if (due) {
+      await this.#clearPreviousUser()
+      AppLogger.i(`Deleted the remaining data of the last session: ${due}`)
+    }
     // While the session still exists, `restoreSession` first finds out whether the account was deleted.
     if (isDeletionPending && !(await tokens.hasSession())) await accountDeletion.deleteRemainingData()
   }
@@ -218,6 +221,8 @@ export class AuthUseCase {
     await this.#endSession('asked')
     await configuration.reset()
     await clearCache.clearAll()
+    // Log this only now: the log is deleted with the user's data.
+    AppLogger.i('The user has signed out')
     otherWindows.notifyUserChanged()
     // Don't wait for this: the launch page is already open, and can't be used until the sign-out is done.
     void channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
@@ -225,9 +230,10 @@ export class AuthUseCase {
 
   /**
    * Call this when the server has ended the session. If it was `revoked`, for example because the phone was stolen, the
-   * user's data is deleted. If it only `ranOut`, the data stays, and the user continues after signing in again.
+   * user's data is deleted. If it only `ranOut`, the data stays, and the user continues after signing in again. `error`
+   * is the server's response.
    */
-  async forceSignOut(why: 'ranOut' | 'revoked'): Promise<void> {
+  async forceSignOut(why: 'ranOut' | 'revoked', error: unknown): Promise<void> {
     if (this.#isEndingSession || !this.services.session.accessToken) return
     const { accountDeletion, clearCache, configuration, pushService } = this.services
     this.#isEndingSession = true
@@ -235,10 +241,15 @@ export class AuthUseCase {
     const isDeleted = await accountDeletion.isPending()
     if (why === 'revoked') await this.#markDataForDeletion()
     await this.#endSession(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
-    if (why === 'ranOut' && !isDeleted) return
-    await configuration.reset()
-    await clearCache.clearAll()
-    if (isDeleted) await accountDeletion.deleteRemainingData()
+    if (why === 'revoked' || isDeleted) {
+      await configuration.reset()
+      await clearCache.clearAll()
+      if (isDeleted) await accountDeletion.deleteRemainingData()
+    }
+    // Log this only now: the log is deleted with the user's data.
+    const { message, code } = AppFailure.from((error instanceof AuthError && error.cause) || error)
+    const reason = isDeleted ? 'account deleted' : why
+    AppLogger.w(`The server has ended the session (${reason}): ${message}${code ? `, ${code}` : ''}`)
   }
 
   /** Changes the password, then signs in again with it so that the session continues. */

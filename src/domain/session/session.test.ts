@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { defineApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUserProvider } from '../../diagnostics/current_user'
 import { InMemoryProductAnalytics, ProductAnalytics } from '../../diagnostics/product_analytics'
@@ -362,7 +363,7 @@ describe('signing in', () => {
 
 it('clears the data of a user whose session has expired before the demo starts', async () => {
   await auth.login('jo@x.com', 'secret', true)
-  await auth.forceSignOut('ranOut')
+  await auth.forceSignOut('ranOut', new Error('expired'))
   clearUserData.mockClear()
   await specialMode.enterDemoMode()
   expect(clearUserData).toHaveBeenCalledOnce()
@@ -435,10 +436,13 @@ describe('a restart of the app', () => {
   ])('ends the session if the renewal is refused with %i, then %i', async (refreshStatus, loginStatus) => {
     expireIn(0)
     Object.assign(fake, { refreshStatus, loginStatus })
-    clearUserData.mockClear()
+    clearUserData.mockReset().mockImplementationOnce(() => AppLogger.logsStorage.clear())
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
     expect([stored(), clearUserData.mock.calls.length]).toEqual([['email'], 1])
+    const [log] = await AppLogger.logsStorage.getLogFiles()
+    // The log was deleted with the user's data, but the next problem report has to contain the reason.
+    expect(await log?.text()).toContain('The server has ended the session (revoked): POST')
   })
 
   it.each(['an outage', 'a captive portal'])('continues with the stored session despite %s', async what => {

@@ -62,13 +62,13 @@ export class SessionRenewal implements HttpInterceptor {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
   }
 
-  async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudResponse | undefined> {
+  async #renewAndRepeat(request: CloudRequest, failure: AppFailure): Promise<CloudResponse | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
       // The session of a guest (a user without "Remember me") can't be renewed. After a 401, the session has expired,
       // so sign out. After a 403, first check whether the server refuses all requests or only this one.
-      if (status === 401) await this.auth().forceSignOut('ranOut')
-      else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
+      if (failure.status === 401) await this.auth().forceSignOut('ranOut', failure)
+      else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked', failure)
       return undefined
     }
     // If the refused request had another token, the token has been renewed since. Then it's enough to send the request
@@ -92,7 +92,7 @@ export class SessionRenewal implements HttpInterceptor {
       if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
       if (!isInvalidCredentialsError(error)) throw error
       // Don't try again, because the server locks accounts after repeated attempts with a wrong password.
-      await this.auth().forceSignOut('revoked')
+      await this.auth().forceSignOut('revoked', error)
       return false
     }
   }
