@@ -251,6 +251,7 @@ export class PurchaseProcessor {
    */
   async #complete(purchase: PendingPurchase, result: FinalPurchaseResult): Promise<FinalPurchaseResult> {
     const { outcome } = result
+    AppLogger.i(`Result of the purchase “${purchase.name}”: ${outcome}`)
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const failedFollowUp = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
     // If this fails, the app checks the purchase again at its next start.

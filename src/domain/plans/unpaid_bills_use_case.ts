@@ -112,7 +112,9 @@ export class UnpaidBillsUseCase {
     const devices = this.#unpaidDevices
     this.#isPaying.next(true)
     try {
-      return await pay(devices)
+      const result = await pay(devices)
+      AppLogger.i(`Result of the payment of the bills: ${result}`)
+      return result
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
       AppLogger.d(`Failed to pay the bills: ${error}`)
