@@ -19,9 +19,17 @@ it.each([
   ['grant=x&client_secret=S3cret&scope=a', 'grant=x&client_secret=**Hidden**&scope=a'],
   ['https://a.test/?X-Amz-Signature=S3cret', 'https://a.test/?X-Amz-Signature=**Hidden**'],
   ['refused eyJhbGciOi.eyJzdWIi.c2ln today', 'refused **Hidden** today'],
+  [
+    '{"usersToShareAccessRights":["jo@x.com","ann.lee@x.com"]}',
+    '{"usersToShareAccessRights":["**Hidden**","**Hidden**"]}',
+  ],
+  ['cameraId:100_860123456789012, state:ok', 'cameraId:**Hidden**9012, state:ok'],
+  ['lost 860123456789012 after 1767283200000 ms', 'lost **Hidden**9012 after 1767283200000 ms'],
   ['The password is wrong', 'The password is wrong'],
   ['POST https://a.test/api/refresh-token: 401', 'POST https://a.test/api/refresh-token: 401'],
-])('masks only secrets in the line %s', (line, expected) => expect(maskLabelledValues(line)).toBe(expected))
+])('masks only secrets and personal data in the line %s', (line, expected) =>
+  expect(maskLabelledValues(line)).toBe(expected),
+)
 
 it('masks personal data and secrets in JSON, and keeps the rest readable', () => {
   const body = {
@@ -67,6 +75,10 @@ it.each([
   ],
   ['/a/jo%40x.com/abc', '/a/**Hidden**/abc'],
   ['/predict?latitude=46.1&longitude=-89.6&days=3', '/predict?latitude=**Hidden**&longitude=**Hidden**&days=3'],
+  [
+    '/price?CameraSubscription.PhysicalDeviceIdentifier=12345678901',
+    '/price?CameraSubscription.PhysicalDeviceIdentifier=**Hidden**8901',
+  ],
   ['/a?client_secret=b&c=d', '/a?client_secret=**Hidden**&c=d'],
 ])('masks personal data in the URL %s', (path, expected) => {
   expect(maskUriForLog(`https://cloud.test${path}`)).toBe(`https://cloud.test${expected}`)

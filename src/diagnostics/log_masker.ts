@@ -77,28 +77,32 @@ const secretValue = new RegExp(
   `(${nameStart}(?:${secretNames})["']?[ \\t]*[:=][ \\t]*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic) +)?[^",;&\\s}]+)`,
   'gi',
 )
+const emailAddress = /\b[A-Za-z0-9._%+-]{1,64}@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b/g
 const lineRules: readonly (readonly [RegExp, string])[] = [
   [secretValue, `$1${hidden}`],
   [/(\bbearer\s+)[\w.~+/=-]{8,}/gi, `$1${hidden}`],
   // Access tokens (JWT) are also recognized by their format.
   [/\beyJ[\w-]+\.[\w-]+\.[\w-]*/g, hidden],
   [labelledValue, `$1${hidden}`],
+  [emailAddress, hidden],
+  // Keeps the last four digits of an IMEI, which is also part of a device's ID.
+  [/(^|[^\w.])(?:\d+_)?\d{11}(\d{4})\b/g, `$1${hidden}$2`],
 ]
 const sensitiveWord = /\b(secret|password)\b/i
 const piiRules: readonly (readonly [RegExp, string])[] = [
-  [/\b[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b/g, '[EMAIL_HIDDEN]'],
+  [emailAddress, '[EMAIL_HIDDEN]'],
   [/\b(imei|token|jwt|auth|password|key|bearer)[:= ]+[A-Za-z0-9._%+-]{4,}/gi, '[REDACTED]'],
   [/\b\d{12,19}\b/g, '[CARD_HIDDEN]'],
 ]
 
-/** Masks a line of the log: secrets, and values after a label such as "Email:". */
+/** Masks a line of the log: secrets, email addresses, device numbers, and values after a label such as "Email:". */
 export function maskLabelledValues(text: string): string {
   return replaceAll(lineRules, text)
 }
 
-/** How to mask a value with this name in a body or URL. */
+/** How to mask a value with this name in a body or URL. For "Device.Imei", the last part of the name counts. */
 export function getFieldMaskingMode(name: string): 'hidden' | 'lastFour' | undefined {
-  const key = name.toLowerCase()
+  const key = name.toLowerCase().replace(/^.*\./, '')
   if (deviceKeys.has(key)) return 'lastFour'
   return sensitiveKeys.has(key) || secretName.test(key) ? 'hidden' : undefined
 }
