@@ -45,6 +45,16 @@ it('reports a repeated error twice, then drops it until half an hour after the f
   expect(reporter.reports.map(({ tags }) => tags['varnel.throttled'])).toEqual([undefined, 'true', undefined])
 })
 
+it('reports errors of the app, but not a weak connection or an outage of the map service', () => {
+  tracking.applyRegion()
+  for (const message of ['Failed to fetch', 'Map service: 503 for /styles', 'Map service: no data for /styles']) {
+    tracking.capture(new Error(message))
+  }
+  expect(reporter.reports).toEqual([])
+  tracking.capture(new Error('Map service: 401 for /styles'))
+  expect(reporter.reports).toHaveLength(1)
+})
+
 it('reports an error response only if it is for a sign-in', () => {
   tracking.applyRegion()
   const refused = new AppFailure('refused', 'x', { status: 500 })

@@ -43,6 +43,8 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
   (_, text) =>
     /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
+  // The map service can't be reached, or has an outage.
+  (_, text) => /Map service: (no data|408|425|429|5\d\d)/.test(text),
   (_, text) => /\b(AuthError|CameraSharingError|CardsError)\b/.test(text),
 ]
 
