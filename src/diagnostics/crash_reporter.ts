@@ -1,3 +1,4 @@
+import { AppConfig } from '../kernel/app_config'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { maskUriForErrorReport } from './url_masker'
 
@@ -32,6 +33,8 @@ class SentryCrashReporter extends CrashReporter {
     init({
       dsn: appBuildTimeSettings.errorTrackingDsn,
       environment,
+      // The service finds the source maps of this version by this name.
+      release: AppConfig.version,
       tracesSampleRate: 0.05,
       // Otherwise, the service would store the user's IP address.
       dataCollection: { userInfo: false },
@@ -39,10 +42,9 @@ class SentryCrashReporter extends CrashReporter {
       // themselves.
       integrations: defaults => defaults.filter(({ name }) => !unwantedIntegrations.includes(name)),
       beforeBreadcrumb(breadcrumb) {
-        const url = breadcrumb.data?.url
-        return typeof url === 'string'
-          ? { ...breadcrumb, data: { ...breadcrumb.data, url: maskUriForErrorReport(url) } }
-          : breadcrumb
+        // The arguments of a console call are already in the breadcrumb's message.
+        const { url, arguments: _, ...data } = breadcrumb.data ?? {}
+        return { ...breadcrumb, data: typeof url === 'string' ? { ...data, url: maskUriForErrorReport(url) } : data }
       },
       beforeSend(event) {
         const url = event.request?.url
