@@ -16,6 +16,7 @@ let analytics: AnalyticsUseCase
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['performance'] })
+  AppConfig.hostUrl = 'https://cloud.test'
   readUser.mockReset().mockResolvedValue(user)
   service = new InMemoryProductAnalytics()
   push = new InMemoryPushNotificationService()
@@ -23,7 +24,8 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  AppConfig.userRegion = 'us'
+  vi.restoreAllMocks()
+  Object.assign(AppConfig, { userRegion: 'us', hostUrl: undefined })
 })
 
 const sent = () => service.calls.filter(({ call }) => call === 'track')
@@ -60,6 +62,18 @@ it('sends no analytics for EU users, only push events with their ID', async () =
     { name: 'varnel_event_camera_suspend', properties },
     { name: 'live_view_added', properties },
   ])
+})
+
+it('sends analytics of a user who isn’t signed in only if the phone isn’t in Europe', async () => {
+  AppConfig.hostUrl = undefined
+  const phoneRegion = vi.spyOn(AppConfig, 'phoneRegion', 'get').mockReturnValue('eu')
+  analytics.track('Launch')
+  await analytics.reset()
+  expect(service.calls).toEqual([])
+  phoneRegion.mockReturnValue('us')
+  analytics.track('Launch')
+  await waitForPendingPromises()
+  expect(sent()).toHaveLength(1)
 })
 
 it('discards the user’s properties at sign-out, even if they arrive afterwards', async () => {

@@ -12,7 +12,8 @@ const userStaysFreshMs = 300_000
 
 /**
  * Sends analytics events with the user's properties, but only for users of the US region, and while the feature flag is
- * on. Events for the push service are always sent. Tracking an event neither throws nor delays the caller.
+ * on. Before a sign-in, the region of the phone's time zone counts. Events for the push service are always sent.
+ * Tracking an event neither throws nor delays the caller.
  */
 export class AnalyticsUseCase {
   static readonly provided = provideWhileAppIsOpen(
@@ -44,7 +45,7 @@ export class AnalyticsUseCase {
   ) {}
 
   get isEnabled(): boolean {
-    return AppConfig.userRegion === 'us' && this.gatekeeper.isOn('mixpanel')
+    return AppConfig.region === 'us' && this.gatekeeper.isOn('mixpanel')
   }
 
   track(name: string, properties: AnalyticsProperties = {}): void {
@@ -101,7 +102,8 @@ export class AnalyticsUseCase {
     this.#userId = undefined
     this.#user = undefined
     this.#reading = undefined
-    this.service.reset()
+    // Elsewhere, the service would only now store an ID.
+    if (AppConfig.region === 'us') this.service.reset()
     this.pushService.reset()
   }
 

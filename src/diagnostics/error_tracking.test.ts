@@ -13,6 +13,7 @@ let tracking: SentryErrorTrackingService
 
 beforeEach(() => {
   vi.useFakeTimers()
+  AppConfig.hostUrl = 'https://cloud.test'
   reporter = new InMemoryCrashReporter()
   gatekeeper = new Gatekeeper()
   gatekeeper.install(new Map([['sentry', true]]))
@@ -20,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  AppConfig.userRegion = 'us'
+  Object.assign(AppConfig, { userRegion: 'us', hostUrl: undefined })
 })
 
 it('reports nothing before the region is known, for EU users, or if the feature flag is off', () => {
@@ -29,7 +30,6 @@ it('reports nothing before the region is known, for EU users, or if the feature 
   tracking.applyRegion()
   tracking.capture(new Error('eu'))
   AppConfig.userRegion = 'us'
-  tracking.applyRegion()
   gatekeeper.install(new Map())
   tracking.capture(new Error('off'))
   expect(reporter.reports).toEqual([])

@@ -50,7 +50,7 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
 
 /**
  * Decides which errors to report: none before the region is known, none of EU users, none while the feature flag is
- * off, no harmless ones, and repeated ones only rarely.
+ * off, no harmless ones, and repeated ones only rarely. Before a sign-in, the region of the phone's time zone counts.
  */
 export class SentryErrorTrackingService {
   static readonly provided = provideWhileAppIsOpen(
@@ -64,7 +64,7 @@ export class SentryErrorTrackingService {
   )
 
   userId: string | undefined
-  #isRegionAllowed = false
+  #isRegionKnown = false
 
   constructor(
     private readonly reporter: CrashReporter,
@@ -77,8 +77,9 @@ export class SentryErrorTrackingService {
     return this.reporter.start(environment)
   }
 
+  /** Call this when `AppConfig` contains the user's region. */
   applyRegion(): void {
-    this.#isRegionAllowed = AppConfig.userRegion === 'us'
+    this.#isRegionKnown = true
   }
 
   capture(error: unknown): void {
@@ -96,7 +97,7 @@ export class SentryErrorTrackingService {
   }
 
   #send(error: unknown, tags: ErrorReportTags): void {
-    if (!this.#isRegionAllowed || !this.gatekeeper.isOn('sentry')) return
+    if (!this.#isRegionKnown || AppConfig.region !== 'us' || !this.gatekeeper.isOn('sentry')) return
     const fingerprint = fingerprintOf(error)
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
