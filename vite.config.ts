@@ -22,6 +22,9 @@ const appVersion: Plugin = {
 }
 
 export default defineConfig({
+  // Only `npm run build` reads the file `.env`. Otherwise, trying the app with the local cloud would use the real
+  // servers, where payments are real.
+  envDir: false,
   plugins: [
     react(),
     appVersion,

@@ -1,5 +1,6 @@
-// Builds the app into `dist/`. With `--local`, settings that are missing point to the local cloud. With `--source-maps`,
-// also writes source maps to `source_maps/`, with which error reports can be read.
+// Builds the app into `dist/`. With `--local`, ignores the file `.env`, and settings that the environment lacks point
+// to the local cloud. With `--source-maps`, also writes source maps to `source_maps/`, with which error reports can be
+// read.
 import { mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { endOnSignals, installPackages } from './tools.mjs'
@@ -11,7 +12,8 @@ register()
 const { build, loadEnv } = await import('vite')
 const { findSettingProblems } = await import('./check_settings.ts')
 
-const problems = process.argv.includes('--local') ? [] : findSettingProblems(loadEnv('production', process.cwd()))
+const isLocal = process.argv.includes('--local')
+const problems = isLocal ? [] : findSettingProblems(loadEnv('production', process.cwd()))
 if (problems.length > 0) {
   console.error(`${problems.join('\n')}
 
@@ -20,7 +22,11 @@ To try the app with the local cloud: npm run build -- --local`)
   process.exit(1)
 }
 const hasSourceMaps = process.argv.includes('--source-maps')
-await build({ logLevel: 'error', build: { sourcemap: hasSourceMaps && 'hidden' } })
+await build({
+  logLevel: 'error',
+  envDir: isLocal ? false : process.cwd(),
+  build: { sourcemap: hasSourceMaps && 'hidden' },
+})
 // The maps contain the source code, so they don't belong on the web host.
 for (const file of readdirSync('dist', { recursive: true }).filter(name => name.endsWith('.map'))) {
   const target = join('source_maps', file)
