@@ -34,6 +34,8 @@ const app = await createServer({
 })
 await app.listen()
 const [address] = app.resolvedUrls.local
+// The local cloud's form for payment cards only accepts messages from this URL.
+process.env.APP_URL = address
 
 console.log(`
 The app          ${address}  (best at phone size)${existsSync('kit/index.html') ? `\nIts controls     ${address}kit/` : ''}

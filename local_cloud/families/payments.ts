@@ -1,6 +1,6 @@
 import { type Family, forUsers, ok, oneAfterAnother, Refusal } from '../family'
 import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
-import { cardForm } from '../money/card_form'
+import { createCardForm } from '../money/card_form'
 import { charge } from '../money/charges'
 import { addCard, type Card, paymentsOf, walletOf } from '../money/wallets'
 import { midnight, monthsLater } from '../world/plans'
@@ -59,6 +59,8 @@ const userEndpoints = forUsers({
 })
 
 const formPages = ['mobile-add-payment-card-unified-checkout', 'mobile-add-payment-card', 'mobile-add-payment-card-cs']
+/** `npm start` and the end-to-end tests set this URL, since they use free ports. */
+const appUrl = () => process.env.APP_URL || 'http://localhost:4400'
 const html = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
 
 export default {
@@ -66,7 +68,7 @@ export default {
   ...Object.fromEntries(
     formPages.map(page => [
       `GET /${page}`,
-      () => ({ status: 200, headers: html, body: Buffer.from(cardForm) }) as ReturnType<typeof ok>,
+      () => ({ status: 200, headers: html, body: Buffer.from(createCardForm(appUrl())) }) as ReturnType<typeof ok>,
     ]),
   ),
   'GET /control/charges': call => ok(paymentsOf(call).charges),

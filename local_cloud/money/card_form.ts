@@ -1,8 +1,9 @@
 /**
- * The page where users enter a payment card. In an iframe, it exchanges messages with the app. In the native app, it
- * reads the access token from local storage and reports the result by opening a special URL.
+ * Returns the page where users enter a payment card. In an iframe, it exchanges messages with the page at `appUrl`, and
+ * with no other. In the native app, it reads the access token from local storage and reports the result by opening a
+ * special URL.
  */
-export const cardForm = `<!doctype html>
+export const createCardForm = (appUrl: string): string => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
@@ -32,9 +33,10 @@ export const cardForm = `<!doctype html>
   <button type="button" class="cancel">Cancel</button>
 </form>
 <script>
+  const appOrigin = ${JSON.stringify(new URL(appUrl).origin)}
   const isFramed = window.top !== window
   const tell = outcome => {
-    if (isFramed) parent.postMessage({ cardForm: outcome }, '*')
+    if (isFramed) parent.postMessage({ cardForm: outcome }, appOrigin)
     else if (outcome !== 'ready') location.href = 'pgvapps-add-card-' + outcome + '://'
   }
   let entries = {}
@@ -64,8 +66,8 @@ export const cardForm = `<!doctype html>
   }
   for (const button of document.querySelectorAll('.cancel')) button.onclick = () => tell('cancel')
   if (isFramed) {
-    addEventListener('message', ({ source, data }) => {
-      if (source === parent && data.cardFormEntries) begin(data.cardFormEntries)
+    addEventListener('message', ({ origin, data }) => {
+      if (origin === appOrigin && data.cardFormEntries) begin(data.cardFormEntries)
     })
     tell('ready')
   } else begin(Object.fromEntries(['accessToken', 'cardId', 'userId'].map(key => [key, localStorage.getItem(key)])))
