@@ -17,6 +17,9 @@ export interface DeepLinkHandler<Found = unknown> {
   /**
    * Opens the link's target. Only called while the app is in the foreground and the home page is open. If the link
    * comes from `outside`, the user must confirm any change or payment.
+   *
+   * `get` throws if the home has closed in the meantime, for example because the session has ended. So call it right
+   * before you open a page or dialog, not before an `await`.
    */
   open(get: DependencyGetter, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }

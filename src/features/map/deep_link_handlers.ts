@@ -50,7 +50,7 @@ export const deepLinkHandlers = [
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
           // Not awaited, so that the next link doesn't wait until the dialog is closed.
-          void feedback.dialog(NoticeDialog, mapObjectTexts.noPlan)
+          void get(Feedback).dialog(NoticeDialog, mapObjectTexts.noPlan)
         } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
       }
     },

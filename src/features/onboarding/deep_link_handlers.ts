@@ -27,7 +27,8 @@ export const deepLinkHandlers = [
       const feedback = get(Feedback)
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
-        if (source === 'outside' && !(await feedback.dialog(ConfirmationDialog, confirmationFor(activation)))) return
+        if (source === 'outside' && !(await get(Feedback).dialog(ConfirmationDialog, confirmationFor(activation))))
+          return
         if (hasOpenPageOrDialog(get) && !(await closeOpenPages(get))) return
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openDeviceActivation(get(Router), activation, listedDevice)
