@@ -21,7 +21,8 @@ it.each<[MeasurementFormatter, number, string]>([
   [new PressureFormatter('metric'), 30, '1015 mbar'],
   [new WindFormatter('metric'), 10, '4 m/s'],
   [new WindFormatter('metric'), 0.5, '0.2 m/s'],
-  [new WindFormatter('metric'), 1, '0 m/s'],
+  [new WindFormatter('metric'), 1.1, '0.5 m/s'],
+  [new WindFormatter('metric'), 2.2, '1 m/s'],
   [new WindFormatter('imperial'), 12.6, '13 mph'],
   [new WindFormatter('imperial'), 0.46, '0.5 mph'],
   [new WindFormatter('imperial', 'metric'), 10, '22 mph'],
@@ -54,11 +55,4 @@ it('formats ranges and inches with the right unit symbols', () => {
   const pressure = new PressureFormatter('imperial')
   expect([pressure.format(30, 'symbolWithNoSpace'), pressure.format(30, 'none')]).toEqual(['30.0″', '30.0'])
   expect(new RainfallInchAndMmFormatter('imperial').format(10, 'title')).toBe('0.39 in')
-})
-
-it('keeps the exact stored value if the user hasn’t changed it', () => {
-  const pressure = new PressureFormatter('metric')
-  const stored = 26.0501
-  expect(pressure.storedValue(pressure.toDisplayUnit(stored), stored)).toBe(stored)
-  expect(pressure.storedValue(1013, stored)).toBeCloseTo(29.914, 3)
 })

@@ -32,11 +32,6 @@ export abstract class MeasurementFormatter {
     return unitOnce ? this.withUnit(`${low} - ${high}`) : `${this.withUnit(`${low}`)} - ${this.withUnit(`${high}`)}`
   }
 
-  /** Converts the user's input for storage. If it wasn't changed, returns the stored value without rounding errors. */
-  storedValue(shown: number, stored: number): number {
-    return this.toDisplayUnit(stored) === shown ? stored : this.fromDisplayUnit(shown)
-  }
-
   protected withUnit(number: string, style?: UnitStyle): string {
     const label = this.unitLabel(style)
     return label === dateAndMeasurementTexts.inchSymbol ? `${number}${label}` : `${number} ${label}`.trimEnd()
@@ -116,8 +111,8 @@ export class WindFormatter extends MeasurementFormatter {
   }
   /** Rounds to whole numbers, except below 1, so that a light wind isn't shown as 0. */
   toDisplayUnit(stored: number): number {
-    const places = stored > 0 && stored < 1 ? 1 : 0
-    return roundToPlaces(places, convertWind(stored, this.baseUnit, this.unit))
+    const speed = convertWind(stored, this.baseUnit, this.unit)
+    return roundToPlaces(speed > 0 && speed < 1 ? 1 : 0, speed)
   }
   fromDisplayUnit(shown: number): number {
     return convertWind(shown, this.unit, this.baseUnit)

@@ -24,9 +24,9 @@ export function getFilterAnalyticsProperties(filter: FilterModel): AnalyticsProp
       filter.endTime,
       ({ hour, minute }) => `${padToTwoDigits(hour)}:${padToTwoDigits(minute)}`,
     ),
-    Temperature: isTemperatureFilterActive(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
+    Temperature: isTemperatureFilterActive(filter) && `${Math.round(temperatureFrom)}°-${Math.round(temperatureTo)}°`,
     'Moon Phase': listed('moonPhase'),
-    'Wind Speed': isWindSpeedFilterActive(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
+    'Wind Speed': isWindSpeedFilterActive(filter) && `${Math.round(windRangeFrom)}-${Math.round(windRangeTo)} mph`,
     'Wind Direction': listed('windDirections'),
     Barometer:
       isAirPressureFilterActive(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,

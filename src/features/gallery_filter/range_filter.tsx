@@ -67,7 +67,7 @@ export function RangeFilterWidget(props: RangeFilterWidgetProps) {
       return
     }
     trackFilterRowInteraction(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
-    onChange(convertRangeToStoredUnit(entered, range, bounds, formatter))
+    onChange(convertRangeToStoredUnit(entered, bounds, formatter))
   }
   return (
     <SettingRow

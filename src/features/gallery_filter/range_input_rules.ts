@@ -27,17 +27,33 @@ export function getRangeInputError(
   return from > to ? 'order' : undefined
 }
 
-/** Converts the entered range to the stored unit. The result stays within `bounds` despite rounding. */
+/**
+ * Converts the entered range to the stored unit. Photos show rounded values, so the result includes all values that are
+ * shown as one of the entered limits: "5 m/s" stands for 10.1 to 12.3 mph. It stays within `bounds`.
+ */
 export function convertRangeToStoredUnit(
   entered: MetricRange,
-  previous: MetricRange,
   bounds: MetricRange,
   formatter: MeasurementFormatter,
 ): MetricRange {
-  const stored = (shown: number, before: number, atEnd: number) => {
-    // The user sees rounded limits. If the entered number is such a rounded limit, use the exact limit.
-    if (shown === formatter.toDisplayUnit(atEnd)) return atEnd
-    return Math.min(bounds.to, Math.max(bounds.from, formatter.storedValue(shown, before)))
+  const getShownNumber = (stored: number) => Number(formatter.formatNumber(formatter.toDisplayUnit(stored)))
+  // The user may have entered more decimals than photos show.
+  const from = getShownNumber(formatter.fromDisplayUnit(entered.from))
+  const to = getShownNumber(formatter.fromDisplayUnit(entered.to))
+  return {
+    from: findLastMatch(bounds.to, bounds.from, stored => getShownNumber(stored) >= from),
+    to: findLastMatch(bounds.from, bounds.to, stored => getShownNumber(stored) <= to),
   }
-  return { from: stored(entered.from, previous.from, bounds.from), to: stored(entered.to, previous.to, bounds.to) }
+}
+
+/** Finds the last number on the way from `start` to `end` that matches. All numbers before it have to match as well. */
+function findLastMatch(start: number, end: number, isMatch: (value: number) => boolean): number {
+  if (isMatch(end)) return end
+  let [match, mismatch] = [start, end]
+  while (true) {
+    const middle = (match + mismatch) / 2
+    if (middle === match || middle === mismatch) return match
+    if (isMatch(middle)) match = middle
+    else mismatch = middle
+  }
 }

@@ -114,7 +114,7 @@ function Weather({ item, isLoading }: MediaInformationPanelProps) {
             )
           }
         >
-          {new PressureFormatter(unit).format(pressure)}
+          {new PressureFormatter(unit, 2).format(pressure)}
         </Row>
       )}
     </>
