@@ -99,9 +99,26 @@ describe('place search', () => {
     ['10, 181', 'invalid'],
     ['45.5,', 'incomplete'],
     ['12.5', 'incomplete'],
+    ['52,5200', 'incomplete'],
+    ['52,52,', 'incomplete'],
+    ['52,52; ', 'incomplete'],
+    ['91,5 10', 'invalid'],
   ])('"%s" is %s', (text, kind) => {
     expect(looksLikeCoordinates(text)).toBe(true)
     expect(parseCoordinates(text).kind).toBe(kind)
+  })
+
+  test.each([
+    ['52,52 13,405', 52.52, 13.405],
+    ['-52,52; -13,405', -52.52, -13.405],
+    ['52,52, 13,405', 52.52, 13.405],
+    ['52, 13,405', 52, 13.405],
+    ['52,13', 52, 13],
+    ['52, 13', 52, 13],
+    ['52,13.405', 52, 13.405],
+  ])('understands decimal commas: "%s"', (text, lat, lon) => {
+    expect(looksLikeCoordinates(text)).toBe(true)
+    expect(parseCoordinates(text)).toEqual({ kind: 'valid', point: { lat, lon } })
   })
 
   test('sends one request after a pause in typing, and ignores outdated responses', async () => {
