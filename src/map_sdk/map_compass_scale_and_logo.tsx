@@ -1,4 +1,5 @@
 import { useObservableValue } from '../kernel/state'
+import { addThousandsSeparators } from '../utils/text'
 import { metersPerPixel } from './geometry/distances'
 import styles from './map_compass_scale_and_logo.module.css'
 import type { MapController } from './map_controller'
@@ -81,7 +82,7 @@ function scaleOf(metersPerPx: number, system: keyof typeof units) {
   const value = ([5, 2, 1].find(step => step * power <= maxValue) ?? 1) * power
   return {
     widthPx: Math.round((value * unit.meters) / metersPerPx),
-    text: `${value.toLocaleString('en-US')} ${unit.name}`,
+    text: `${addThousandsSeparators(value)} ${unit.name}`,
   }
 }
 

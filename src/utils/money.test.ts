@@ -2,6 +2,7 @@ import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { formatBillingDate, getBillingDateFromEpochMs, getDaysUntilDate, parseBillingDate } from './billing_dates'
 import { formatMoney } from './money'
+import { addThousandsSeparators } from './text'
 
 afterEach(() => void Object.assign(AppConfig, { currency: 'USD', numberLocale: 'en-US', userRegion: 'us' }))
 
@@ -17,6 +18,12 @@ it.each([
 ])('formats an amount: %s %s %d', (numberLocale, currency, amount, text) => {
   AppConfig.numberLocale = numberLocale
   expect(formatMoney(amount, currency).replace(/\s/g, ' ')).toBe(text)
+})
+
+it('separates thousands with a thin space where commas are read as decimal commas', () => {
+  expect([999, 1000, 1234567].map(addThousandsSeparators)).toEqual(['999', '1,000', '1,234,567'])
+  AppConfig.userRegion = 'eu'
+  expect([999, 1000, 1234567].map(addThousandsSeparators)).toEqual(['999', '1\u202f000', '1\u202f234\u202f567'])
 })
 
 it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has the same day in %s', zone => {

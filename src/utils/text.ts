@@ -1,3 +1,5 @@
+import { AppConfig } from '../kernel/app_config'
+
 export function capitalize(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
@@ -23,11 +25,11 @@ export function formatLocalTimeWithUtcOffset(date: Date): string {
 }
 
 /**
- * Formats a number with commas: "20,000". Doesn't use `Intl.NumberFormat`, since its first use takes 0.1 s on an old
- * phone.
+ * Formats a number with commas: "20,000". In other regions than the US, a comma could be read as a decimal comma, so it's
+ * a thin space there. Doesn't use `Intl.NumberFormat`, since its first use takes 0.1 s on an old phone.
  */
 export function addThousandsSeparators(count: number): string {
-  return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
+  return String(count).replace(/\B(?=(\d{3})+$)/g, AppConfig.userRegion === 'us' ? ',' : '\u202f')
 }
 
 /** Keeps a short text on one line, such as "Dec 31, 2026" or "5 min ago". */

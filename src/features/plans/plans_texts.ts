@@ -1,6 +1,7 @@
 import { paymentProtectionTexts } from '../../domain/plans/payment_protection_texts'
 import { priceTexts } from '../../domain/plans/price_texts'
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
+import { addThousandsSeparators } from '../../utils/text'
 
 export const plansTexts = defineTexts({
   ...priceTexts,
@@ -252,10 +253,10 @@ export const plansTexts = defineTexts({
   liveViewInBundle: (devices: readonly string[], price: string) =>
     `Live view stays on for ${devices.join(', ')}. It costs ${price} a month${devices.length > 1 ? ' for each device' : ''}.`,
 
-  number: (count: number) => count.toLocaleString('en-US'),
+  number: addThousandsSeparators,
   unlimited: 'Unlimited',
   included: { photo: 'Count as photos', video: 'Count as videos' },
-  perMonthCount: (count: number) => `${count.toLocaleString('en-US')} a month`,
+  perMonthCount: (count: number) => `${addThousandsSeparators(count)} a month`,
   each: { photo: (price: string) => `${price} each`, video: (price: string) => `${price} each` },
   allowance: {
     photos: 'Photos a month',
@@ -363,7 +364,7 @@ export const plansTexts = defineTexts({
   photosLeft: 'Photos left this month',
   hdVideosLeft: 'HD videos left',
   packageVideosLeft: 'Extra videos left',
-  outOf: (part: number, all: number) => `${part.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
+  outOf: (part: number, all: number) => `${addThousandsSeparators(part)} of ${addThousandsSeparators(all)}`,
   liveMinutesLeft: 'Live minutes left',
   liveMinutesFor: (price: string) => `Live minutes left · ${price} a month`,
   noLiveView: 'No live view',

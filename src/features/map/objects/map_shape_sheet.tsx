@@ -106,7 +106,7 @@ function ToolDetails({ opened: { details, shared }, tool }: ToolDetailsProps) {
   const openSoils = () => {
     const acres = getMapShapeAcres(tool.shape)
     if (acres < maxSoilAcres) return work.openSoils()
-    const message = texts.tooLargeText(Math.round(acres).toLocaleString('en-US'))
+    const message = texts.tooLargeText(maxSoilAcres, Math.round(acres))
     void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
   }
   return (

@@ -1,4 +1,5 @@
 import { defineTexts } from '../../../kernel/texts'
+import { addThousandsSeparators } from '../../../utils/text'
 
 export const mapShapeTexts = defineTexts({
   tools: 'Lines and areas',
@@ -83,7 +84,8 @@ export const mapShapeTexts = defineTexts({
   soilsFailed: 'The soils didn’t load',
   noSoils: 'There’s no soil data for this spot.',
   tooLargeTitle: 'This area is too large',
-  tooLargeText: (acres: string) => `There’s soil data for areas under 64,000 acres. This one has ${acres}.`,
+  tooLargeText: (maxAcres: number, acres: number) =>
+    `There’s soil data for areas under ${addThousandsSeparators(maxAcres)} acres. This one has ${addThousandsSeparators(acres)}.`,
   aboutSoils: 'About these numbers',
   disclaimerTitle: 'About soils',
   disclaimerText: 'These numbers come from nationwide surveys. The ground itself may differ.',

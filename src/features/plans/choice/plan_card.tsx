@@ -4,6 +4,7 @@ import { canSelectPlan, getPlanPricePerMonth } from '../../../domain/plans/offer
 import { displayPrice, getPlanVatAmount, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
+import { addThousandsSeparators } from '../../../utils/text'
 import marks from '../../../widgets/fields/selection_controls.module.css'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './choice.module.css'
@@ -71,7 +72,7 @@ function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: P
   if (limit === undefined) return texts.unlimitedPhotos
   // Plans for feeders and weather stations include no photos, so show their name instead.
   if (limit <= 0) return displayName
-  return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](limit.toLocaleString('en-US'))
+  return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](addThousandsSeparators(limit))
 }
 
 function priceHint(card: PlanCardModel): string | undefined {
