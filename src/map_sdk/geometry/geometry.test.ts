@@ -85,6 +85,19 @@ describe('areas', () => {
     expect(polygonArea([pond]) / field).toBeCloseTo(0.75, 2)
   })
 
+  it.each([
+    ['visits a corner twice', 2.5, ring([3, 1], [1, 1], [0, 0], [1, 2], [3, 3], [0, 0])],
+    ['has a corner on another edge', 1, ring([2, 1], [3, 0], [2, 0], [2, 2], [1, 2])],
+    ['runs out and back on the same line', 1.5, ring([0, 0], [1, 3], [0, 3], [3, 1], [0, 3])],
+    ['runs out and back, and crosses itself there', 4, ring([3, 0], [1, 3], [3, 0], [2, 3], [0, 1])],
+    ['goes around twice on the same line', 1, ring([0, 0], [1, 0], [1, 1], [0, 1], [0, 0], [1, 0], [1, 1], [0, 1])],
+    ['is only a line', 0, ring([0, 0], [1, 1], [0, 0], [2, 2], [1, 1])],
+  ])('measures an outline that %s', (_, squares, outline) => {
+    const unit = polygonArea([square(0, 1)])
+    expect(polygonArea([outline]) / unit).toBeCloseTo(squares, 2)
+    expect(polygonArea([outline.toReversed()]) / unit).toBeCloseTo(squares, 2)
+  })
+
   it('measures an outline with a million crossings', () => {
     // Multiples of irrational numbers are spread evenly over the square.
     const corners = Array.from({ length: 3000 }, (_, n) => ({ lon: (n * Math.SQRT2) % 1, lat: (n * n * Math.E) % 1 }))

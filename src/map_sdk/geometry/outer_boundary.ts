@@ -1,3 +1,4 @@
+import { booleanClockwise } from '@turf/turf'
 import type { Position } from 'geojson'
 import RBush, { type BBox } from 'rbush'
 
@@ -16,6 +17,9 @@ interface Crossing {
   /** Position on the edge, from 0 at its start to 1 at its end. */
   readonly at: number
 }
+
+/** Marks a crossing at which a ring has been closed. */
+const passedTwice = -1
 
 /** Limits the work for outlines with thousands of long edges. */
 const maxComparedEdges = 5_000_000
@@ -57,8 +61,10 @@ export function findOuterBoundary(outline: readonly Position[]): Position[][] | 
       // If the boundary has returned to this crossing, everything since then is a ring of its own.
       const id = Math.min(edge.index, other.index) * edges.length + Math.max(edge.index, other.index)
       const start = visitedCrossings.get(id)
-      if (start !== undefined) rings.push(closeRing(boundary.splice(start)))
-      visitedCrossings.set(id, boundary.length)
+      // The boundary passes a crossing at most twice. With rounding errors, it could go on forever.
+      if (start === passedTwice) return undefined
+      if (start !== undefined) rings.push(boundary.splice(start))
+      visitedCrossings.set(id, start === undefined ? boundary.length : passedTwice)
       boundary.push(position)
       at = getPositionOfCrossing(other, edge)
       isForward = crossProduct(edge, other) > 0 !== isForward
@@ -73,18 +79,14 @@ export function findOuterBoundary(outline: readonly Position[]): Position[][] | 
       previous = undefined
     }
   }
-  return visitedCrossings.size > 0 ? [...rings, closeRing(boundary)] : undefined
+  if (visitedCrossings.size === 0) return undefined
+  return [...rings, boundary].filter(({ length }) => length > 2).map(ring => [...ring, ...ring.slice(0, 1)])
 }
 
-const closeRing = (ring: readonly Position[]): Position[] => [...ring, ...ring.slice(0, 1)]
-
 function createEdges(outline: readonly Position[]): readonly Edge[] {
-  // Leaves out repeated corners, which would become edges without a direction.
-  const corners = outline.filter(
-    ([x, y], index) => x !== outline.at(index - 1)?.[0] || y !== outline.at(index - 1)?.[1],
-  )
-  return corners.map(([startX = 0, startY = 0], index) => {
-    const [endX = 0, endY = 0] = corners[(index + 1) % corners.length] ?? []
+  const corners = separateTouchingCorners(outline)
+  return corners.map(([startX, startY], index) => {
+    const [endX, endY] = corners[(index + 1) % corners.length] ?? [startX, startY]
     const box = {
       minX: Math.min(startX, endX),
       minY: Math.min(startY, endY),
@@ -92,6 +94,34 @@ function createEdges(outline: readonly Position[]): readonly Edge[] {
       maxY: Math.max(startY, endY),
     }
     return { index, startX, startY, dx: endX - startX, dy: endY - startY, ...box }
+  })
+}
+
+/**
+ * Moves each corner inwards by 0.1 mm or more, depending on the size of the outline. Otherwise, a corner could lie exactly
+ * on another corner or edge, and `findNextCrossing` would miss that the outline crosses itself there. Directions and
+ * distances differ slightly, so that edges on the same line are separated, too.
+ */
+function separateTouchingCorners(outline: readonly Position[]): readonly (readonly [x: number, y: number])[] {
+  // Leaves out repeated corners, which would become edges without a direction.
+  const corners = outline.filter(
+    ([x, y], index) => x !== outline.at(index - 1)?.[0] || y !== outline.at(index - 1)?.[1],
+  )
+  const getAngle = ([fromX = 0, fromY = 0]: Position, [toX = 0, toY = 0]: Position) =>
+    Math.atan2(toY - fromY, toX - fromX)
+  const [[firstX = 0, firstY = 0] = []] = corners
+  const size = corners.reduce((max, [x = 0, y = 0]) => Math.max(max, Math.hypot(x - firstX, y - firstY)), 0)
+  const minDistance = Math.max(1e-9, size * 2e-7)
+  const insideTurn = booleanClockwise([...outline]) ? Math.PI : 0
+  return corners.map((corner, index) => {
+    const [x = 0, y = 0] = corner
+    const toNext = getAngle(corner, corners[(index + 1) % corners.length] ?? [])
+    const toPrevious = getAngle(corner, corners.at(index - 1) ?? [])
+    const halfway = toNext + ((toPrevious - toNext + 2 * Math.PI) % (2 * Math.PI)) / 2
+    // Multiples of irrational numbers never repeat.
+    const angle = halfway + insideTurn + ((index * Math.E) % 1) * 0.2 - 0.1
+    const distance = minDistance * (1 + ((index * Math.SQRT2) % 1))
+    return [x + distance * Math.cos(angle), y + distance * Math.sin(angle)]
   })
 }
 
