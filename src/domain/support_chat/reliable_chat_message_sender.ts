@@ -76,6 +76,8 @@ export class ReliableChatMessageSender {
    * history.
    */
   #answeredInHistory: readonly string[] = []
+  /** Whether the messages may include questions from before a restart, whose answers are still being written. */
+  #mayContinueConversation = true
   #greetedAtMs = 0
   #isGreeting = false
   #eventCount = 0
@@ -137,7 +139,7 @@ export class ReliableChatMessageSender {
       this.#greetedAtMs = 0
     }
     if (type === 'end' || type === 'error') {
-      // The end of an answer completes the oldest open question, unless the answer was only a greeting.
+      // The end of an answer completes an open question, unless the answer was only a greeting.
       if (!this.#isGreeting) this.#completeOldestQuestion()
       this.#isGreeting = false
     }
@@ -187,6 +189,7 @@ export class ReliableChatMessageSender {
     this.#stopTimers()
     this.#awaited.next([])
     this.#answeredInHistory = []
+    this.#mayContinueConversation = true
   }
 
   dispose(): void {
@@ -239,11 +242,13 @@ export class ReliableChatMessageSender {
     )
   }
 
+  /** Completes the oldest question that was sent over the current connection, if there is one. */
   #completeOldestQuestion(): void {
-    const [answered, ...others] = this.#awaited.value
+    const questions = this.#awaited.value
+    const answered = questions.find(id => !this.#answeredInHistory.includes(id)) ?? questions[0]
     if (answered === undefined) return
     this.parts.conversation.update(answered, () => ({ delivery: undefined }))
-    this.#awaited.next(others)
+    this.#awaited.next(questions.filter(id => id !== answered))
     this.parts.onAnswered()
   }
 
@@ -252,7 +257,12 @@ export class ReliableChatMessageSender {
     const { conversation, streaming } = this.parts
     const previousAnswers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
     const previousIds = new Set(this.#messages.map(({ id }) => id))
-    const uncertain = this.#messages.filter(({ delivery }) => delivery === 'mayBeLost').map(({ id }) => id)
+    const mayBeUnanswered = this.#messages
+      .filter(
+        ({ sender, delivery }) => delivery === 'mayBeLost' || (this.#mayContinueConversation && sender === 'user'),
+      )
+      .map(({ id }) => id)
+    this.#mayContinueConversation = false
     conversation.change(shown =>
       mergeServerHistoryIntoChat(shown, history, { liveId: streaming.liveId, nowMs: Date.now() }),
     )
@@ -260,7 +270,7 @@ export class ReliableChatMessageSender {
     const messagesSince = questionIndex < 0 ? [] : this.#messages.slice(questionIndex + 1)
     const newAnswers = messagesSince.filter(message => isAnswer(message) && !previousAnswers.has(message.id)).length
     if (newAnswers > 0) this.#awaited.next(this.#awaited.value.slice(newAnswers))
-    this.#awaitAnswersTo(uncertain)
+    this.#awaitAnswersTo(mayBeUnanswered)
     return newAnswers > 0 || this.#messages.some(({ id }) => !previousIds.has(id))
   }
 
