@@ -141,6 +141,15 @@ describe('DrawingManager', () => {
     expect(count()).toBe(3)
   })
 
+  it('opens an area again with one undo, even if the user has tapped the first corner twice', () => {
+    const { drawing } = start()
+    for (const point of [a, b, c]) drawing.addPoint(point)
+    drawing.close()
+    drawing.close()
+    drawing.undo()
+    expect(drawing.state.value).toMatchObject({ points: [a, b, c], isClosed: false })
+  })
+
   it('rejects changes after it is finished', () => {
     const { drawing } = start('polyline')
     drawing.addPoint(a)

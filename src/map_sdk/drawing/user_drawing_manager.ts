@@ -113,12 +113,12 @@ export class DrawingManager<Model = unknown> {
   }
 
   /**
-   * Completes an area by connecting its last point to the first one. Does nothing for lines, or if there are fewer
-   * than three points.
+   * Completes an area by connecting its last point to the first one. Does nothing for lines and closed areas, or if
+   * there are fewer than three points.
    */
   close(): void {
-    const { points } = this.#requireUnfinished('close')
-    if (this.kind !== 'polygon' || points.length < 3) return
+    const { points, isClosed } = this.#requireUnfinished('close')
+    if (this.kind !== 'polygon' || points.length < 3 || isClosed) return
     this.#saveStep()
     this.#update({ isClosed: true, preview: undefined })
   }

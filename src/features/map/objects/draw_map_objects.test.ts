@@ -48,22 +48,27 @@ function openMap(zoom = 13) {
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }
   const setPolygons = vi.fn()
-  const disposables = drawMapObjects(
-    {
-      view,
-      getFeature: (factory: unknown) => (factory === PolygonFactory ? { setPolygons } : undefined),
-    } as unknown as MapController,
-    {
-      work: { work, walk: { state: new BehaviorSubject({ status: 'none', points: [] }) } },
-      objects: { markers: list, tools },
-      bloc: { state: new BehaviorSubject({ cameras: [] }) },
-      heatMap: { state: new BehaviorSubject({ isOn: false }) },
-    } as unknown as Parameters<typeof drawMapObjects>[1],
-  )
+  const map = {
+    view,
+    getFeature: (factory: unknown) => (factory === PolygonFactory ? { setPolygons } : undefined),
+  } as unknown as MapController
+  const cameraMap = new BehaviorSubject<object>({ cameras: [] })
+  const select = (selectedId: string | undefined) => cameraMap.next({ cameras: [], selectedId })
+  const disposables = drawMapObjects(map, {
+    work: {
+      work,
+      isBusy: true,
+      tap: () => false,
+      walk: { state: new BehaviorSubject({ status: 'none', points: [] }) },
+    },
+    objects: { markers: list, tools },
+    bloc: { state: cameraMap, select },
+    heatMap: { state: new BehaviorSubject({ isOn: false }) },
+  } as unknown as Parameters<typeof drawMapObjects>[1])
   const start = (now: object) => work.next(now as MapObjectEditorState)
   const lastMove = () => moveCamera.mock.lastCall?.[0]
   const areas = () => setPolygons.mock.lastCall?.[0].map(({ id, fillColor }: PolygonModel) => [id, fillColor])
-  return { start, lastMove, areas, disposables }
+  return { map, select, start, lastMove, areas, disposables }
 }
 
 it.each([
@@ -108,5 +113,14 @@ it('makes an area more transparent than its soils, and only shows the chosen soi
     ['MapTools_1', '#eb384300'],
     ['soil_2', '#00ff0080'],
   ])
+  disposables.dispose()
+})
+
+it('only closes the card of a device with a tap on the map, and keeps the drawing behind it', () => {
+  const { map, select, start, disposables } = openMap()
+  start({ kind: 'drawing', drawing: 'area' })
+  select('608_1')
+  // The first tap is handled. The second one is left to the drawing.
+  expect([map.onAnyTap?.(place), map.onAnyTap?.(place)]).toEqual([true, false])
   disposables.dispose()
 })

@@ -169,6 +169,12 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
   )
 
   map.onAnyTap = point => {
+    // With a screen reader or keyboard, users can open a device's card in front of a drawing. The next tap only closes
+    // the card: if it opened another object, the drawing would be lost.
+    if (work.isBusy && bloc.state.value.selectedId !== undefined) {
+      bloc.select(undefined)
+      return true
+    }
     const previous = work.work.value
     if (previous.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
     const isTaken = previous.kind === 'copying' || work.tap(point)
