@@ -82,7 +82,7 @@ it('sends no request for a group without cameras', async () => {
   expect(requests).toEqual([])
 })
 
-it('starts on the day when the user’s own first camera was set up', async () => {
+it('starts on the day when the first camera was set up, also if it’s a shared one', async () => {
   const { bloc } = setUp({}, [
     device('own', { onboardingDate: '2024-03-03T08:00:00-06:00' }),
     device('shared', { onboardingDate: '2022-01-01T08:00:00-06:00', isForeign: true }),
@@ -90,5 +90,5 @@ it('starts on the day when the user’s own first camera was set up', async () =
   ])
   await bloc.load()
   const pages = bloc.calendar.pages.value
-  expect(pages.range(pages.lastPage).start.toString()).toBe('2024-03-03')
+  expect(pages.range(pages.lastPage).start.toString()).toBe('2022-01-01')
 })

@@ -90,7 +90,7 @@ export class TrackerBloc {
     // it.
     let firstDay: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
-    for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
+    for (const camera of devices.filter(({ model }) => deviceTypeOf(model) === 'camera')) {
       if (this.#disposables.isClosed) return
       const day =
         getDeviceSetupDate(camera) ??
