@@ -79,7 +79,7 @@ export const accountTexts = defineTexts({
   notificationSettingsDeselectAll: 'All off',
   settingsLoadFailed: 'Your settings didn’t load',
   camerasLoadError: 'Your devices didn’t load',
-  noDeviceFound: 'No devices yet',
+  noDeviceFound: 'No cameras yet',
   cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',
   cameraGroupNoGroupsMessage: {
     title: 'No groups yet',

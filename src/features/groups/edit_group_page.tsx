@@ -91,14 +91,14 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), messages)
   }
 
-  const cameras = container.data?.cameras
+  const { cameras = [] } = container.data ?? {}
   return (
     <PageFrame
       title={texts.cameraGroupEditGroupTitle}
       banner={<ModeBanner />}
       scroller={scroller}
       bottom={
-        cameras && (
+        cameras.length > 0 && (
           <Button look="filled" onClick={() => void choose(cameras)}>
             {texts.actionAddCamera}
           </Button>

@@ -285,6 +285,8 @@ export const plansTexts = defineTexts({
   liveViewOfferAbout: 'Watch live, take photos and record videos from wherever you are.',
 
   devicesFailed: 'Your devices didn’t load',
+  bundleTooFewDevices: (count: number) => `This plan is for ${pluralizeWithCount(count, 'device', 'devices')}`,
+  bundleTooFewDevicesText: 'You don’t have enough that can share it. Choose another plan.',
   bundleTip: (count: number, price: string) =>
     count > 0
       ? `Choose ${count} more, or as many as you like. Each additional device is ${price} a month.`

@@ -1,12 +1,15 @@
+import { Tag } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { useObservableValue } from '../../kernel/state'
 import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
+import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTags } from './tag_lists'
 import { addToSelectedTags, getSelectableTags } from './tag_selection'
@@ -19,6 +22,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
   const tags = useDependency(TagsUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const [chosen, setChosen] = useState(initial)
+  const hasNoTags = useObservableValue(tags.tags, ({ data }) => data?.user.length === 0) && initial.length === 0
   useEffect(() => void tags.load(), [tags])
   const save = () => {
     trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
@@ -46,16 +50,22 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
         </>
       }
     >
-      <ChosenTagsList
-        title={texts.tagsSelected}
-        tags={chosen}
-        onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
-      />
-      <UnchosenTags
-        offered={available => getSelectableTags(available, { isUsedOnly: true })}
-        chosen={chosen}
-        onAdd={tag => setChosen(addToSelectedTags(chosen, tag))}
-      />
+      {hasNoTags ? (
+        <PlaceholderWidget image={Tag} title={texts.noTags} ignoreConnectivity />
+      ) : (
+        <>
+          <ChosenTagsList
+            title={texts.tagsSelected}
+            tags={chosen}
+            onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
+          />
+          <UnchosenTags
+            offered={available => getSelectableTags(available, { isUsedOnly: true })}
+            chosen={chosen}
+            onAdd={tag => setChosen(addToSelectedTags(chosen, tag))}
+          />
+        </>
+      )}
     </PageFrame>
   )
 }

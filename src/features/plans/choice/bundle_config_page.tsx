@@ -17,7 +17,7 @@ import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ShaderProgressWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
 import { type BundleConfigPageArguments, type PlanPurchasePageResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -56,6 +56,14 @@ export default function BundleConfigPage({
     await feedback.dialog(NoticeDialog, texts.recalculation)
     const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
     void router.push(subscriptionReceiptRoute, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
+  }
+  if (candidates.status === 'ready' && offered.length < requiredCount) {
+    const title = texts.bundleTooFewDevices(size)
+    return (
+      <PageFrame title={plan.displayName} isName>
+        <PlaceholderWidget image={Camera} title={title} message={texts.bundleTooFewDevicesText} ignoreConnectivity />
+      </PageFrame>
+    )
   }
   return (
     <PageFrame
