@@ -23,6 +23,7 @@ it.each([
   ['US', '', '', ''],
   ['US', '+44740', '+44740', '+44740'],
   ['DE', '0049 171 2345678', '171 2345678', '+491712345678'],
+  ['US', '011 49 171 2345678', '171 2345678', '+491712345678'],
   ['GB', '(0049) 171 2345678', '171 2345678', '+491712345678'],
 ] as const)('%s: "%s" is shown as "%s" and stored as "%s"', (country, typed, shown, stored) => {
   const entry = formatPhoneNumberInput(typed, country)
@@ -37,11 +38,12 @@ it('detects the country of an international number', () => {
 })
 
 it.each([
-  ['0049 171 2345678', '+491712345678'],
-  ['0171 2345678', '+491712345678'],
-  ['+44 7400 123456', '+447400123456'],
-])('stores %s, typed character by character, as %s', (typed, stored) => {
-  let entry: PhoneNumberFieldValue = { country: 'DE', text: '' }
+  ['DE', '0049 171 2345678', '+491712345678'],
+  ['DE', '0171 2345678', '+491712345678'],
+  ['DE', '+44 7400 123456', '+447400123456'],
+  ['CA', '011 49 171 2345678', '+491712345678'],
+] as const)('%s: stores %s, typed character by character, as %s', (country, typed, stored) => {
+  let entry: PhoneNumberFieldValue = { country, text: '' }
   for (const character of typed) entry = formatPhoneNumberInput(entry.text + character, entry.country)
   expect(formatPhoneNumberForStorage(entry)).toBe(stored)
 })

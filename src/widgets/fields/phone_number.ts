@@ -31,14 +31,15 @@ export function defaultPhoneCountry(region: UserRegion, phoneCountry?: string): 
 export const getCountryDialCode = (country: CountryCode): string => `+${getCountryCallingCode(country)}`
 
 /**
- * Formats the text of the field after an edit. Text that starts with "+" or "00", for example from an address book,
- * determines the country. It isn't formatted until the number is complete.
+ * Formats the text of the field after an edit. Text that starts with "+", "00" or, in North America, "011", for example
+ * from an address book, determines the country. It isn't formatted until the number is complete.
  */
 export function formatPhoneNumberInput(text: string, country: CountryCode): PhoneNumberFieldValue {
   const digits = removeNonDigits(text)
   const hasPlus = text.trimStart().startsWith('+')
-  if (hasPlus || digits.startsWith('00')) {
-    const international = `+${hasPlus ? digits : digits.slice(2)}`
+  const callPrefix = getCountryCallingCode(country) === '1' ? /^(00|011)/ : /^00/
+  if (hasPlus || callPrefix.test(digits)) {
+    const international = `+${hasPlus ? digits : digits.replace(callPrefix, '')}`
     return parseStoredPhoneNumber(international) ?? { country, text: international }
   }
   // Keeps a single zero, since a second one may follow.
