@@ -168,7 +168,9 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: T
 function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
   const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
-  const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
+  // Ignores the buttons of a dialog that is closing.
+  const remainingBars = [...bottomBars].filter(bar => !bar.closest('[role="dialog"]:not([data-open])'))
+  const rects = remainingBars.map(bar => bar.getBoundingClientRect())
   // Ignores narrow elements. In landscape orientation, the buttons may be beside the content, so a message doesn't
   // have to stay above them.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
