@@ -67,7 +67,7 @@ export const getFeedingProgramAnalyticsProperties = (feeder: AppCameraModel) => 
 
 interface ChosenFeedingTime {
   readonly time?: string
-  readonly speed?: FeedingSpeed
+  readonly speed?: FeedingSpeed | undefined
   readonly days?: readonly string[]
 }
 

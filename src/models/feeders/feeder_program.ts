@@ -11,6 +11,14 @@ import { SunPosition } from './dawn_or_dusk'
 export const FeedingSpeed = defineServerEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })
 export type FeedingSpeed = (typeof FeedingSpeed.members)[number]
 
+/**
+ * A speed that this version of the app doesn't know. Contains the server's name for it, so that the speed stays the same
+ * when the user changes or duplicates the feeding time.
+ */
+interface UnknownFeedingSpeed {
+  readonly serverName: string
+}
+
 export const FeedingDay = defineServerEnum({
   sunday: 'Sunday',
   monday: 'Monday',
@@ -35,7 +43,10 @@ export const FeederProgramTimeSlot = z.object({
   sunPosition: createOptionalSchema(createRequiredEnumSchema(SunPosition)),
   /** How long the feeder dispenses, in seconds. */
   duration: createSchemaWithFallback(roundedDownNumberSchema, 0),
-  speed: createRequiredEnumSchema(FeedingSpeed),
+  speed: z.pipe(
+    z.string(),
+    z.transform((name): FeedingSpeed | UnknownFeedingSpeed => FeedingSpeed.fromWire(name) ?? { serverName: name }),
+  ),
   days: z.readonly(z.array(createRequiredEnumSchema(FeedingDay))),
   isEnabled: createSchemaWithFallback(z.boolean(), true),
 })
@@ -48,7 +59,7 @@ export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
   minutes: slot.minutes ?? null,
   duration: slot.duration,
   sunPosition: slot.sunPosition ? SunPosition.toWire(slot.sunPosition) : null,
-  speed: FeedingSpeed.toWire(slot.speed),
+  speed: typeof slot.speed === 'string' ? FeedingSpeed.toWire(slot.speed) : slot.speed.serverName,
   days: slot.days.map(FeedingDay.toWire),
   isEnabled: slot.isEnabled,
 })

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import { type FeederProgramTimeSlot, FeedingDay } from '../../../models/feeders/feeder_program'
+import { FeederProgramTimeSlot, FeedingDay, serializeFeederTimeSlot } from '../../../models/feeders/feeder_program'
 import { summarizeFeedingTimes } from './feeding_time'
+import { buildTimeSlot, fillFromTimeSlot } from './feeding_time_form_values'
 
 const weekend: readonly FeedingDay[] = ['saturday', 'sunday']
 const weekdays = FeedingDay.members.filter(day => !weekend.includes(day))
@@ -30,4 +31,12 @@ it.each([
   ],
 ])('summarizes feeding times and their days', (timeSlots, lines) => {
   expect(summarizeFeedingTimes({ timeSlots })).toEqual(lines)
+})
+
+it('keeps a speed that this version doesn’t know when the user changes something else', () => {
+  const stored = { id: 'a', hours: 6, minutes: 0, duration: 8, speed: 'Turbo', days: ['Monday'], isEnabled: true }
+  const slot = FeederProgramTimeSlot.parse(stored)
+  const changed = { ...fillFromTimeSlot(slot), seconds: 5 }
+  expect(serializeFeederTimeSlot(buildTimeSlot(changed, slot))).toMatchObject({ ...stored, duration: 5 })
+  expect(serializeFeederTimeSlot(buildTimeSlot({ ...changed, speed: 'low' }, slot)).speed).toBe('Slow')
 })

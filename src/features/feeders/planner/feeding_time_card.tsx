@@ -55,7 +55,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
         {sunTime && <span className={text.bodyMedium}>{sunTime}</span>}
         <span className={text.bodyMedium}>
           {texts.times(
-            [texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])],
+            [texts.howMuch(slot.duration, texts.speedsWithin[typeof slot.speed === 'string' ? slot.speed : 'unknown'])],
             formatFeedingWeekdays(slot.days),
           )}
         </span>

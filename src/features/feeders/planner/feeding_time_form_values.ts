@@ -10,7 +10,8 @@ export interface FeedingTimeFormValues {
   readonly selection: TimeSlotSelection
   readonly time: TimeOfDay
   readonly seconds: number
-  readonly speed: FeedingSpeed
+  /** Undefined if this version of the app doesn't know the speed. It then stays the same. */
+  readonly speed: FeedingSpeed | undefined
   readonly days: readonly FeedingDay[]
 }
 
@@ -37,7 +38,7 @@ export const fillFromTimeSlot = (slot: FeederProgramTimeSlot): FeedingTimeFormVa
   selection: slot.sunPosition ?? 'selectTime',
   time: getFeedingClockTime(slot),
   seconds: slot.duration,
-  speed: slot.speed,
+  speed: typeof slot.speed === 'string' ? slot.speed : undefined,
   days: FeedingDay.members.filter(day => slot.days.includes(day)),
 })
 
@@ -53,7 +54,7 @@ export function buildTimeSlot(
     minutes: byClock ? time.minute : undefined,
     sunPosition: byClock ? undefined : selection,
     duration: seconds,
-    speed,
+    speed: speed ?? existing?.speed ?? 'mid',
     days,
     isEnabled: existing?.isEnabled ?? true,
   }
@@ -69,6 +70,6 @@ export function getFeedingTimeChangeEventName(
   next: FeedingTimeFormValues,
 ): string | undefined {
   if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
-  if (next.speed !== previous.speed) return speedEvents[next.speed]
+  if (next.speed && next.speed !== previous.speed) return speedEvents[next.speed]
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
 }

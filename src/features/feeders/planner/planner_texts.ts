@@ -84,7 +84,7 @@ export const feederPlannerTexts = defineTexts({
   shorter: 'Shorter',
   longer: 'Longer',
   howFast: 'How fast',
-  speedsWithin: { low: 'slow', mid: 'medium speed', high: 'fast' },
+  speedsWithin: { low: 'slow', mid: 'medium speed', high: 'fast', unknown: 'another speed' },
   days: 'Days',
   everyDay: 'Every day',
   weekdays: 'Weekdays',
