@@ -8,13 +8,12 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { isVideoRequest, type OnDemandType } from '../../models/camera/current_camera_activity'
-import { hasPermission } from '../../models/camera/device_access_rights'
-import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
+import { is360Camera } from '../../models/camera/device_kind'
 import {
+  canRequestPhotos,
   isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
 } from '../../models/camera/photo_and_video_request_rules'
-import { modelFromCode } from '../../models/camera/product_model_and_device_type'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
@@ -40,19 +39,16 @@ const zoneTypes = [
  */
 export function PanoramaCaptureRequestMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item
-  const model = modelFromCode(device?.deviceType?.model)
-  if (!device || imageSource !== 'device' || !isPanorama(item) || !supportsOnDemand(model)) return null
-  if (!hasPermission(device, 'requestOnDemand')) return null
-  return <Requests item={item} id={device.physicalDeviceIdentifier} seesAllAround={is360Camera(model)} />
+  if (!device || imageSource !== 'device' || !isPanorama(item)) return null
+  return <Requests item={item} id={device.physicalDeviceIdentifier} />
 }
 
 interface RequestsProps {
   readonly item: GalleryItemModel
   readonly id: string
-  readonly seesAllAround: boolean
 }
 
-function Requests({ item, id, seesAllAround }: RequestsProps) {
+function Requests({ item, id }: RequestsProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const onDemand = useDependency(OnDemandUseCase)
@@ -67,12 +63,11 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   useEffect(() => onDemand.watch(), [onDemand])
 
   // Hide the menu while the camera accepts no requests for photos. The user can turn them on in the list of cameras.
-  if (camera?.onDemandState === 'off') return null
+  if (!camera || !canRequestPhotos(camera) || camera.onDemandState === 'off') return null
   const zone = viewingDirection.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]
   const requestCapture = (type: OnDemandType) => {
     analytics.track('Gallery Media Detail_On Demand_Type', { 'On Demand Option Selected': type })
-    if (!camera) return
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
     const isAtLimit = async (force?: boolean) => (await requests.request(camera, type, force)) !== undefined
     void feedback.runIfConnected(
@@ -93,15 +88,15 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
           look="outlined"
           className={styles.action}
           icon={OndemandPhoto}
-          isWorking={isSending || isPhotoOrVideoRequestPending(camera?.onDemandState)}
-          disabled={isSending || !isReadyForPhotoOrVideoRequest(camera?.onDemandState)}
+          isWorking={isSending || isPhotoOrVideoRequestPending(camera.onDemandState)}
+          disabled={isSending || !isReadyForPhotoOrVideoRequest(camera.onDemandState)}
           {...getTestIdAttributes('mediaDetails_on_demand')}
         >
           {texts.onDemand}
         </Button>
       }
     >
-      {seesAllAround && <MenuItem label={texts.photo360} onChoose={() => requestCapture('photo360')} />}
+      {is360Camera(camera.model) && <MenuItem label={texts.photo360} onChoose={() => requestCapture('photo360')} />}
       <MenuItem label={texts.photoOfZone(zone)} onChoose={() => requestCapture(photo)} />
       <MenuItem label={texts.videoOfZone(zone)} onChoose={() => requestCapture(video)} />
     </Menu>
