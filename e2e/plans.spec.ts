@@ -327,6 +327,25 @@ test('repeats the request for a video once an additional video is paid', async (
   expect(await amounts()).toEqual([0.25])
 })
 
+test('sells no video for a camera whose plan was paused on another phone', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await cloud.useUpPlan('Cabin Trail')
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_app_settings').tap()
+  await page.getByRole('switch', { name: 'Buy videos without asking' }).tap()
+  await page.goBack()
+  await page.getByTestId('home_tab').tap()
+  const card = page.getByTestId('deviceList_device_card|Cabin Trail')
+  await card.getByTestId(/^deviceList_expand/).tap()
+  await card.getByRole('button', { name: 'Capture now' }).tap()
+  await cloud.pausePlan('Cabin Trail')
+  await page.getByRole('menuitem', { name: 'Video' }).tap()
+  await expect(page.getByTestId('plan_head')).toContainText('Starts again on')
+  await expect(page.getByText('Cabin Trail needs a running plan for this')).toBeVisible()
+  expect(await amounts()).toEqual([])
+})
+
 test('warns the user if a video package may have been charged twice', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.useUpPlan('Cabin Trail')

@@ -1,32 +1,55 @@
 import { expect, it } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import type { CameraPlanModel, SubscriptionStatus } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { AutomaticMediaPurchases } from './additional_media'
 
-it('buys nothing by itself for a shared camera', async () => {
-  const purchases = new AutomaticMediaPurchases(createInMemoryPreferenceStore(), new InMemoryDurableStore())
+type FetchPlan = () => Promise<CameraPlanModel | undefined>
+
+const planWith =
+  (status: SubscriptionStatus): FetchPlan =>
+  async () =>
+    ({ cameraPlan: { status } }) as CameraPlanModel
+
+const create = ({
+  preferences = new InMemorySynchronousStorage(),
+  store = new InMemoryDurableStore(),
+  fetchCurrent = planWith('active'),
+} = {}) =>
+  new AutomaticMediaPurchases(createInMemoryPreferenceStore(preferences), store, async () => ({ fetchCurrent }))
+
+it.each<[string, FetchPlan, boolean]>([
+  ['a running plan', planWith('active'), true],
+  ['a plan that will pause', planWith('expiringActive'), true],
+  ['a paused plan', planWith('reactivation'), false],
+  ['an unpaid plan', planWith('activeNotPaid'), false],
+  ['no plan', async () => undefined, false],
+  ['a plan that can’t be loaded', () => Promise.reject(new AppFailure('unreachable', 'no signal')), false],
+])('decides whether to buy a video by itself for a camera with %s', async (_, fetchCurrent, expected) => {
+  const purchases = create({ fetchCurrent })
   await purchases.set(true)
-  expect(await purchases.isAllowedFor({ isForeign: false })).toBe(true)
-  expect(await purchases.isAllowedFor({ isForeign: true, myAccessRights: 'fullRights' })).toBe(false)
+  expect(await purchases.isAllowedFor('cam', { isForeign: false })).toBe(expected)
+  expect(await purchases.isAllowedFor('cam', { isForeign: true, myAccessRights: 'fullRights' })).toBe(false)
 })
 
 it('buys nothing by itself if the phone lost the preference right after it was switched off', async () => {
   const store = new InMemoryDurableStore()
-  const purchases = new AutomaticMediaPurchases(createInMemoryPreferenceStore(), store)
+  const purchases = create({ store })
   await purchases.set(true)
   expect(await purchases.check()).toBe(true)
   await purchases.set(false)
 
-  const outdated = new InMemorySynchronousStorage()
-  outdated.set('user.hq_and_od_forced', 'true')
-  const restarted = new AutomaticMediaPurchases(createInMemoryPreferenceStore(outdated), store)
+  const preferences = new InMemorySynchronousStorage()
+  preferences.set('user.hq_and_od_forced', 'true')
+  const restarted = create({ store, preferences })
   expect([await restarted.check(), restarted.isOn.value]).toEqual([false, false])
 })
 
 it('buys nothing by itself if the phone can’t read whether the preference was switched off', async () => {
   const store = new InMemoryDurableStore()
-  const purchases = new AutomaticMediaPurchases(createInMemoryPreferenceStore(), store)
+  const purchases = create({ store })
   await purchases.set(true)
   store.read = async () => {
     throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')

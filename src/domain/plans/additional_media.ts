@@ -2,9 +2,11 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
+import { isPlanUsable } from '../../models/camera/camera_plan_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { type DurableRecord, DurableStore } from '../../storage/durable_store'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import type { DevicePlansStore } from './device_plans'
 
 /** Additional videos are sold in packages of this size. */
 export const videosPerPackage = 30
@@ -24,12 +26,19 @@ const switchedOff: DurableRecord<boolean | undefined> = {
  */
 export class AutomaticMediaPurchases {
   static readonly provided = provideWhileSignedIn(
-    get => new AutomaticMediaPurchases(get(PreferenceStore), get(DurableStore)),
+    get =>
+      new AutomaticMediaPurchases(
+        get(PreferenceStore),
+        get(DurableStore),
+        // Loaded when it's needed, since the home page shouldn't wait for the code for plans.
+        async () => get((await import('./device_plans')).DevicePlansStore),
+      ),
   )
 
   constructor(
     private readonly preferences: PreferenceStore,
     private readonly store: Pick<DurableStore, 'read' | 'change'>,
+    private readonly loadPlans: () => Promise<Pick<DevicePlansStore, 'fetchCurrent'>>,
   ) {}
 
   get isOn(): ObservableValue<boolean> {
@@ -37,11 +46,19 @@ export class AutomaticMediaPurchases {
   }
 
   /**
-   * Whether to buy videos of this camera without asking. Never for shared cameras, since only a camera's owner can buy
-   * videos for it.
+   * Whether to buy a video of this camera without asking, after the server has refused to send it. Never for shared
+   * cameras, since only a camera's owner can buy videos for it. Also not if the camera has no usable plan: the server
+   * refuses the video for that reason then, and the camera couldn't send it.
    */
-  async isAllowedFor(camera: Parameters<typeof hasPermission>[0]): Promise<boolean> {
-    return hasPermission(camera, 'changeSubscription') && this.check()
+  async isAllowedFor(id: string, camera: Parameters<typeof hasPermission>[0]): Promise<boolean> {
+    if (!hasPermission(camera, 'changeSubscription') || !(await this.check())) return false
+    try {
+      const plans = await this.loadPlans()
+      return isPlanUsable(await plans.fetchCurrent(id))
+    } catch (error) {
+      AppLogger.d(`No video is bought, because the camera’s plan can’t be loaded: ${error}`)
+      return false
+    }
   }
 
   /**

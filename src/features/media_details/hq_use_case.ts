@@ -66,15 +66,20 @@ export class HqUseCase {
 
   /**
    * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional
-   * video is bought if the plan has none left. By default, the user's setting decides.
+   * video is bought if the plan has none left. If `force` is undefined, the user's setting decides.
    */
   async request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
-    const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
+    const outcome = await this.#request(item, force === true)
+    const { device } = item
+    if (outcome !== 'videoLimit' || force !== undefined || !device) return outcome
+    const isBought = await this.automaticPurchases.isAllowedFor(device.physicalDeviceIdentifier, device)
+    return isBought ? this.#request(item, true) : outcome
+  }
+
+  async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
     try {
-      const buysAutomatically = async () =>
-        item.device !== undefined && this.automaticPurchases.isAllowedFor(item.device)
-      if (isVideo && (force ?? (await buysAutomatically()))) return await this.#buy(item)
+      if (isBought && item.type === 'animatedThumbnails') return await this.#buy(item)
       await this.cloud.send(requestHq(item, false, this.#version))
       return 'done'
     } catch (error) {

@@ -121,6 +121,10 @@ export const plansTexts = defineTexts({
     title: 'This plan is paused',
     message: 'Start it again first. Then you can add live view.',
   },
+  notWithoutPlan: {
+    title: 'This camera has no running plan',
+    message: 'It can’t send videos without one. Look at its plan first.',
+  },
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {
     title: 'Paying…',

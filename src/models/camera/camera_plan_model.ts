@@ -108,6 +108,15 @@ export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
 export const getPlanLiveViewSecondsLeft = (plan: CameraPlanModel): number =>
   Math.max(0, (plan.liveViewDuration ?? 0) - (plan.liveViewDurationUsed ?? 0))
 
+/**
+ * Whether the device can use its plan now. It can't while the plan is paused or unpaid, so more photos, videos or minutes
+ * would be useless.
+ */
+export function isPlanUsable(plan: Pick<CameraPlanSummaryModel, 'cameraPlan'> | undefined): boolean {
+  const status = plan?.cameraPlan?.status
+  return status !== undefined && status !== 'reactivation' && status !== 'activeNotPaid'
+}
+
 /** Price for one billing period, without VAT. */
 export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlanModel): number | undefined {
   const bundle = basicPlan?.bundleInfo?.bundlePrice

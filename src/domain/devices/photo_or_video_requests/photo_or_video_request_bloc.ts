@@ -99,18 +99,17 @@ export class PhotoOrVideoRequestBloc {
   /**
    * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns a value only if
    * the plan's limit is reached, so that the caller can offer to buy more. With `force`, a video beyond the limit is
-   * bought without asking. By default, the user's setting decides.
+   * bought without asking. If `force` is undefined, the user's setting decides.
    */
   async request(camera: AppCameraModel, type: OnDemandType, force?: boolean): Promise<PlanMediaLimitError | undefined> {
     const { id, name, imagePaths } = camera
     if (this.#requestStates.value.get(id) === 'sending') return undefined
     this.#setRequestState(id, 'sending')
     this.feedback.clearMessage()
-    const outcome = await this.requests.requestOnDemand(
-      id,
-      type,
-      force ?? (await this.automaticPurchases.isAllowedFor(camera)),
-    )
+    let outcome = await this.requests.requestOnDemand(id, type, force === true)
+    const mayBuy = outcome === 'videoLimitReached' && force === undefined
+    if (mayBuy && (await this.automaticPurchases.isAllowedFor(id, camera)))
+      outcome = await this.requests.requestOnDemand(id, type, true)
     if (this.#opened.isClosed) return undefined
     this.#setRequestState(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome

@@ -7,10 +7,12 @@ import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_ca
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
+import { type CameraPlanModel, isPlanUsable } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
+  cameraPlanInfoRoute,
   type PlanLimitExceededPageArgs,
   type PlanLimitExceededPageResult,
   type PlanPurchasePageResult,
@@ -42,7 +44,8 @@ const eventNames = {
 
 /**
  * Handles a request for a photo or video that exceeds the plan's limit. For photos, offers a larger plan. For videos,
- * offers to buy additional videos.
+ * offers to buy additional videos. If the camera has no usable plan, opens the page about its plan instead: the server
+ * reports that as a reached limit, too.
  */
 export class PlanLimitExceededBloc {
   static readonly make =
@@ -64,11 +67,11 @@ export class PlanLimitExceededBloc {
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly plans: Pick<DevicePlansStore, 'of' | 'load'>,
+    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>,
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'getAdditionalVideoPackagePrice'>,
     private readonly largerPlans: Pick<NextLargerPlanFinder, 'find'>,
     private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'set'>,
-    private readonly feedback: Pick<Feedback, 'dialog' | 'whileLoading' | 'showMessage'>,
+    private readonly feedback: Pick<Feedback, 'dialog' | 'whileLoading' | 'showMessage' | 'showFailure'>,
     private readonly router: Pick<Router, 'push'>,
     private readonly analytics: Pick<PlanAnalytics, 'trackPurchase'>,
     private readonly args: PlanLimitExceededPageArgs,
@@ -90,8 +93,21 @@ export class PlanLimitExceededBloc {
       this.feedback.showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
       return this.close()
     }
+    let plan: CameraPlanModel | undefined
+    try {
+      plan = await this.feedback.whileLoading(this.plans.fetchCurrent(camera.id))
+    } catch (error) {
+      this.feedback.showFailure(error, texts.planNotLoaded)
+      return this.close()
+    }
+    if (this.#isClosed) return
+    if (!plan || !isPlanUsable(plan)) {
+      this.close()
+      void this.router.push(cameraPlanInfoRoute, { camera })
+      return this.feedback.showMessage(texts.needsPlan(camera.name))
+    }
     const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
-    const result = isVideo ? await this.#offerVideos(itemType) : await this.#offerPlan()
+    const result = isVideo ? await this.#offerVideos(plan, itemType) : await this.#offerPlan()
     this.close(result)
   }
 
@@ -107,22 +123,22 @@ export class PlanLimitExceededBloc {
     return this.#toPageResult(await this.router.push(planChangeRoute, { camera, action, planCard }), 'again')
   }
 
-  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitExceededPageResult | undefined> {
+  async #offerVideos(
+    plan: CameraPlanModel,
+    itemType: 'odVideo' | 'hqVideo',
+  ): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera, source } = this.args
     const events = eventNames[itemType]
     const track = (event: string) => this.analytics.trackPurchase(event, { camera, source })
     track(events.asked)
-    const { plans, router } = this
+    const { router } = this
     const packagePrice = this.#findPackagePrice()
-    if (!plans.of(camera.id).data) await this.feedback.whileLoading(plans.load(camera.id)).catch(() => {})
-    if (this.#isClosed) return undefined
-    const plan = plans.of(camera.id).data?.plan
     const total = createReceiptForExtraPhotoOrVideo(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const choice = await this.feedback.dialog(
       PurchaseDialog,
       {
-        price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
-        packagePrice: packagePrice.then(packageOf30 => packageOf30 && formatMoney(packageOf30, plan?.currencyCode)),
+        price: total > 0 ? formatMoney(total, plan.currencyCode) : undefined,
+        packagePrice: packagePrice.then(packageOf30 => packageOf30 && formatMoney(packageOf30, plan.currencyCode)),
         onToggle: () => track(events.dontAskAgain),
       },
       { closesOnOutsideTap: false },

@@ -1,9 +1,12 @@
 import { defineTexts } from '../../../kernel/texts'
 
 export const planLimitTexts = defineTexts({
+  // These two also appear if the plan is paused, unpaid or missing.
   limitReachedLate: (device: string, isVideo: boolean) =>
-    `${device} has used all ${isVideo ? 'videos' : 'photos'} of its plan. Ask again to see how to get more.`,
-  limitOfOwner: (device: string) => `${device}’s plan is used up. Its owner can change that.`,
+    `${device} can’t send the ${isVideo ? 'video' : 'photo'} now. Ask again to see why.`,
+  limitOfOwner: (device: string) => `${device} can’t send this now. Ask its owner to check the plan.`,
+  needsPlan: (device: string) => `${device} needs a running plan for this.`,
+  planNotLoaded: 'The plan didn’t load. Try again.',
 
   photoLimitTitle: 'No photos left',
   photoLimitMessageShort: (device: string) => `${device} has used all photos of its plan. A larger plan has more.`,

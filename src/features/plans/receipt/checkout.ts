@@ -26,7 +26,7 @@ import {
 } from '../../../domain/plans/receipt'
 import type { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
-import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { type CameraPlanModel, hasLiveViewFeature, isPlanUsable } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_camera_plan_model'
 import type { CardModel } from '../../../models/plans/payment_card_model'
 import { getPlanFeaturePrice, monthsByPlanDuration } from '../../../models/plans/plan_card'
@@ -72,7 +72,7 @@ export interface CheckoutOperations {
 /** The dependencies of `createCheckoutOperations`. */
 export interface CheckoutServices {
   readonly cloud: Pick<CloudProvider, 'send'>
-  readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'of'>
+  readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>
   readonly subscriptions: Pick<
     SubscriptionsUseCase,
     'getSubscriptionPrice' | 'getBundlePrice' | 'getCameraPlans' | 'getAdditionalVideoPackagePrice'
@@ -91,14 +91,24 @@ export function createCheckoutOperations(services: CheckoutServices, args: Recei
       return {
         codes: noCodes,
         price: async () => {
-          const plan = await services.plans.fetchCurrent(args.camera.id)
+          const plan = await fetchUsablePlan(services, args.camera.id)
           const receipt = createReceiptForExtraPhotoOrVideo(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
-          return { ...receipt, currencyCode: plan?.currencyCode }
+          return { ...receipt, currencyCode: plan.currencyCode }
         },
         payment: async () => undefined,
       }
   }
+}
+
+/**
+ * Returns the device's current plan. Throws if the plan is missing, paused or unpaid: the device couldn't send the videos
+ * that the user is about to buy.
+ */
+async function fetchUsablePlan({ plans }: Pick<CheckoutServices, 'plans'>, device: string): Promise<CameraPlanModel> {
+  const plan = await plans.fetchCurrent(device)
+  if (plan && isPlanUsable(plan)) return plan
+  throw new AppFailure('refused', 'The device has no usable plan', { status: 400, code: 'NotSubscribed' })
 }
 
 const noCodes = async () => ({ planCode: undefined, liveViewCode: undefined })
@@ -302,11 +312,11 @@ function packageCheckout({ plans, subscriptions }: CheckoutServices, device: str
   return {
     codes: noCodes,
     price: async ({ card, packageCount }) => {
-      const summary = await subscriptions.getAdditionalVideoPackagePrice(device, card?.cardId, packageCount)
-      return {
-        ...createReceiptFromPaymentSummary(summary),
-        currencyCode: plans.of(device).data?.plan?.currencyCode,
-      }
+      const [summary, { currencyCode }] = await Promise.all([
+        subscriptions.getAdditionalVideoPackagePrice(device, card?.cardId, packageCount),
+        fetchUsablePlan({ plans }, device),
+      ])
+      return { ...createReceiptFromPaymentSummary(summary), currencyCode }
     },
     payment: async ({ packageCount }, { cardId }) => {
       const plan = await plans.fetchCurrent(device)

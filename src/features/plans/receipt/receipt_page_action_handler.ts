@@ -115,13 +115,15 @@ export class ReceiptPageActionHandler {
   }
 
   /** Why the purchase is impossible. Undefined if the price can be loaded, or if trying again may help. */
-  get blockedReason(): 'notAllowed' | 'notWhilePaused' | 'notWithPlan' | undefined {
+  get blockedReason(): 'notAllowed' | 'notWhilePaused' | 'notWithPlan' | 'notWithoutPlan' | undefined {
+    const { args } = this
     const { receipt } = this.bloc.state.value
     const reason = receipt.status === 'failed' ? getSubscriptionErrorCode(receipt.error) : undefined
     // The server refuses a change to the plan while it's still processing another one.
     if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
-    if (reason !== 'notSubscribed' || this.args.kind !== 'liveView') return undefined
-    const { plan } = this.services.plans.of(this.args.camera.id).data ?? {}
+    if (reason !== 'notSubscribed' || args.kind === 'plan') return undefined
+    if (args.kind !== 'liveView') return 'notWithoutPlan'
+    const { plan } = this.services.plans.of(args.camera.id).data ?? {}
     return plan?.cameraPlan?.status === 'reactivation' ? 'notWhilePaused' : 'notWithPlan'
   }
 

@@ -13,7 +13,7 @@ const getPrice = vi.fn(async (_device: string, _card: string, count: number) => 
   details: [],
 }))
 const pay = vi.fn(async () => ({ outcome: 'paid' }) as const)
-const devicePlan = { fetchCurrent: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) }
+const devicePlan = { fetchCurrent: async () => ({ additionalTransmissions: 10, cameraPlan: { status: 'active' } }) }
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
 let bloc: SubscriptionReceiptBloc
 
