@@ -272,6 +272,20 @@ test('asks for an unpaid bill to be paid before anything else', async ({ page })
   expect(await amounts()).toEqual([8])
 })
 
+test('charges nothing if another bill becomes due before the user pays the shown amount', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'], 8)
+  await signIn(page, user)
+  const payEight = page.getByRole('button', { name: 'Pay $8' })
+  await payEight.waitFor()
+  await cloud.setWallet(user, ['4471'], 20)
+  await payEight.tap()
+  await expect(page.getByText('You owe $20 now, so nothing was charged')).toBeVisible()
+  expect(await amounts()).toEqual([])
+  await page.getByRole('button', { name: 'Pay $20' }).tap()
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  expect(await amounts()).toEqual([20])
+})
+
 test('doesn’t offer to pay a bill again that is being paid', async ({ page }) => {
   await cloud.setWallet(user, ['4471'], 8)
   await cloud.setBankPace(17_000)

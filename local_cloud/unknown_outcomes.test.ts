@@ -318,8 +318,9 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a redeemed promo code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), getPlan],
   'a paid bill': [
     async ({ debts }) => {
-      const result = await debts.pay()
-      if (result !== 'paid') throw new Error(result)
+      await debts.load()
+      const result = await debts.pay(debts.state.value.data?.amount)
+      if (result !== 'paid') throw new Error(`The bill wasn’t paid: ${result}`)
     },
     checkPaymentStatus,
   ],

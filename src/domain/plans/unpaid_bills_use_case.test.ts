@@ -22,10 +22,10 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
   const unpaidPlans = unpaidDevices.map(
     id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const,
   )
-  const bill = { isOwed: owes || unpaidDevices.length > 0 }
+  const bill = { isOwed: owes || unpaidDevices.length > 0, amount: 8 }
   const checkPaymentStatus = vi.fn(async () => ({
     isCorrect: !(owes && bill.isOwed),
-    amountOfArrears: owes && bill.isOwed ? 8 : 0,
+    amountOfArrears: owes && bill.isOwed ? bill.amount : 0,
     details: [],
   }))
   const charge = async () => {
@@ -44,15 +44,15 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
       { refresh: async () => {} },
       new PendingPaymentStore(store, Promise.resolve('1')),
     )
-  return { store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { bill, store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay()],
-  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay()],
+  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay(8)],
+  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay(8)],
 ])('charges once although the bank takes 70 s and %s', async (_, payAgain) => {
   const phone = setUp({ bankS: 70 })
   phone.repayArrears.mockImplementationOnce(async () => {
@@ -60,7 +60,7 @@ it.each([
     await waitMilliseconds(30_000)
     throw connectionLost
   })
-  const first = phone.debts.pay()
+  const first = phone.debts.pay(8)
   await vi.advanceTimersByTimeAsync(10_000)
   const second = payAgain(phone)
   await vi.advanceTimersByTimeAsync(80_000)
@@ -70,7 +70,7 @@ it.each([
 
 it('charges once if two windows pay at the same moment', async () => {
   const { start, repayArrears } = setUp({ bankS: 30 })
-  const payments = Promise.all([start().pay(), start().pay()])
+  const payments = Promise.all([start().pay(8), start().pay(8)])
   await vi.advanceTimersByTimeAsync(60_000)
   await expect(payments).resolves.toEqual(['paid', 'paid'])
   expect(repayArrears).toHaveBeenCalledOnce()
@@ -79,29 +79,29 @@ it('charges once if two windows pay at the same moment', async () => {
 it('distinguishes a refused card from a payment that was never sent or got lost', async () => {
   const { debts, repayArrears, checkPaymentStatus } = setUp()
   repayArrears.mockRejectedValueOnce(refusal)
-  await expect(debts.pay()).resolves.toBe('refused')
+  await expect(debts.pay(8)).resolves.toBe('refused')
   checkPaymentStatus.mockRejectedValueOnce(connectionLost)
-  await expect(debts.pay()).resolves.toBe('notPaid')
+  await expect(debts.pay(8)).resolves.toBe('notPaid')
   expect(repayArrears).toHaveBeenCalledOnce()
   repayArrears.mockRejectedValueOnce(connectionLost)
-  const lost = debts.pay()
+  const lost = debts.pay(8)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(lost).resolves.toBe('notPaid')
-  await expect(debts.pay()).resolves.toBe('paid')
+  await expect(debts.pay(8)).resolves.toBe('paid')
 })
 
 it('pays a debt that only shows in a device’s plan, but nothing that is already settled', async () => {
   const settled = setUp({ owes: false })
-  await expect(settled.debts.pay()).resolves.toBe('paid')
+  await expect(settled.debts.pay(undefined)).resolves.toBe('paid')
   expect(settled.repayArrears).not.toHaveBeenCalled()
   const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
-  await expect(ofDevice.debts.pay()).resolves.toBe('paid')
+  await expect(ofDevice.debts.pay(undefined)).resolves.toBe('paid')
   expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
 })
 
 it('reports the result of a payment that was pending when the app was closed', async () => {
   const { debts, start, repayArrears } = setUp({ bankS: 30 })
-  void debts.pay().catch(() => {})
+  void debts.pay(8).catch(() => {})
   await vi.advanceTimersByTimeAsync(1000)
   debts.dispose()
   const next = start()
@@ -113,9 +113,18 @@ it('reports the result of a payment that was pending when the app was closed', a
   expect(repayArrears).toHaveBeenCalledOnce()
 })
 
+it('charges nothing if another bill has become due since the amount was shown, until the user sees it', async () => {
+  const { bill, debts, repayArrears } = setUp()
+  bill.amount = 20
+  await expect(Promise.all([debts.pay(8), debts.pay(8)])).resolves.toEqual([{ newAmount: 20 }, { newAmount: 20 }])
+  expect(repayArrears).not.toHaveBeenCalled()
+  expect(debts.state.value.data?.amount).toBe(20)
+  await expect(debts.pay(20)).resolves.toBe('paid')
+})
+
 it('sends nothing if the payment can’t be stored', async () => {
   const { debts, store, repayArrears } = setUp()
   store.isFull = true
-  await expect(debts.pay()).resolves.toBe('notStored')
+  await expect(debts.pay(8)).resolves.toBe('notStored')
   expect(repayArrears).not.toHaveBeenCalled()
 })

@@ -7,6 +7,7 @@ import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/payment_card_model'
+import { isSameMoney } from '../../utils/money'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
@@ -39,9 +40,11 @@ const debtPayments = definePaymentRecord('debt_payments', PendingDebtPayment)
 
 /**
  * `refused`: the bank has refused the card. `notPaid`: nothing was charged, for another reason. `notStored`: nothing
- * was sent, because the payment can't be stored on the phone.
+ * was sent, because the payment can't be stored on the phone. With a `newAmount`, nothing was sent, because this is now
+ * owed instead of the amount that the user has agreed to.
  */
-export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid' | 'notStored'
+export type DebtPaymentResult =
+  'paid' | 'refused' | 'notPaid' | 'notStored' | { readonly newAmount: number | undefined }
 
 const joinLimitMs = 15_000
 
@@ -80,12 +83,13 @@ export class UnpaidBillsUseCase {
   readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#sharedRequest.run(when)
 
   /**
-   * Charges the whole debt to the given card or, without one, to the default card. Resolves when the result is clear. A
-   * second call waits for the first payment, and charges nothing if the first was successful. Rejects only with a
-   * `cancelled` failure, if the user signs out.
+   * Charges the whole debt to the given card or, without one, to the default card. Charges nothing if the debt is no
+   * longer the amount that the user has seen, which is undefined if the server reported none. Resolves when the result
+   * is clear. A second call waits for the first payment, and charges nothing if the first was successful. Rejects only
+   * with a `cancelled` failure, if the user signs out.
    */
-  pay(card?: CardModel): Promise<DebtPaymentResult> {
-    return this.#afterLastPayment(devices => this.#pay(devices, card))
+  pay(shownAmount: number | undefined, card?: CardModel): Promise<DebtPaymentResult> {
+    return this.#afterLastPayment(devices => this.#pay(devices, shownAmount, card))
   }
 
   /**
@@ -113,7 +117,7 @@ export class UnpaidBillsUseCase {
     this.#isPaying.next(true)
     try {
       const result = await pay(devices)
-      AppLogger.i(`Result of the payment of the bills: ${result}`)
+      AppLogger.i(`Result of the payment of the bills: ${JSON.stringify(result)}`)
       return result
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
@@ -129,15 +133,24 @@ export class UnpaidBillsUseCase {
     }
   }
 
-  async #pay(devices: readonly string[], chosenCard: CardModel | undefined): Promise<DebtPaymentResult> {
+  async #pay(
+    devices: readonly string[],
+    shownAmount: number | undefined,
+    chosenCard: CardModel | undefined,
+  ): Promise<DebtPaymentResult> {
     // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
     const earlier = await this.store.read(debtPayments).catch(() => undefined)
     if (!earlier) return 'notStored'
     const [pending] = earlier
     if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
+    const [{ isOwed, amount }, card] = await Promise.all([
+      this.#fetchDebt(devices),
+      chosenCard ?? this.cards.getCards().then(getDefaultPaymentCard),
+    ])
     // The debt may have been settled meanwhile, by the bank or on another phone.
-    if (!(await this.#isOwed(devices))) return 'paid'
-    const card = chosenCard ?? getDefaultPaymentCard(await this.cards.getCards())
+    if (!isOwed) return 'paid'
+    // Another bill may have become due since the amount was shown.
+    if (!isSameMoney(amount ?? 0, shownAmount ?? 0)) return { newAmount: amount }
     if (!card) return 'refused'
     const payment = { at: Date.now(), devices: [...devices] }
     const stored = await this.#store(payment)
@@ -166,7 +179,7 @@ export class UnpaidBillsUseCase {
   async #waitForResult(payment: PendingDebtPayment, request?: Promise<unknown>): Promise<DebtPaymentResult> {
     const checkPayment = async (isPending: boolean) => {
       try {
-        if (!(await this.#isOwed(payment.devices))) return 'paid'
+        if (!(await this.#fetchDebt(payment.devices)).isOwed) return 'paid'
         // Another window may have found out that the bank has refused the card.
         const isOpen = request || (await this.store.read(debtPayments)).some(({ at }) => at === payment.at)
         return isPending && isOpen ? undefined : 'notPaid'
@@ -193,13 +206,14 @@ export class UnpaidBillsUseCase {
     return loadedPlans.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
-  /** Whether something is still unpaid. Also checks the devices' plans, since some unpaid bills only show there. */
-  async #isOwed(devices: readonly string[]): Promise<boolean> {
+  /** Loads what is still unpaid. Also checks the devices' plans, since some unpaid bills only show there. */
+  async #fetchDebt(devices: readonly string[]): Promise<Pick<Debt, 'isOwed' | 'amount'>> {
     const [status, ...plans] = await Promise.all([
       this.cards.checkPaymentStatus(),
       ...devices.map(device => this.plans.fetchCurrent(device)),
     ])
-    return isOwed(status) || plans.some(plan => plan?.cameraPlan?.status === 'activeNotPaid')
+    const isUnpaid = isOwed(status) || plans.some(plan => plan?.cameraPlan?.status === 'activeNotPaid')
+    return { isOwed: isUnpaid, amount: amountOf(status) }
   }
 
   async #fetch(signal: AbortSignal): Promise<Debt> {
@@ -208,7 +222,7 @@ export class UnpaidBillsUseCase {
     return {
       isOwed: isOwed(status),
       stopsAllDevices: status.isCorrect === false,
-      amount: status.amountOfArrears || undefined,
+      amount: amountOf(status),
       card: getDefaultPaymentCard(cards),
     }
   }
@@ -218,3 +232,5 @@ type PaymentStatus = Awaited<ReturnType<CardsUseCase['checkPaymentStatus']>>
 
 const isOwed = ({ isCorrect, amountOfArrears = 0, details }: PaymentStatus): boolean =>
   isCorrect === false || amountOfArrears > 0 || details.length > 0
+
+const amountOf = ({ amountOfArrears }: PaymentStatus): number | undefined => amountOfArrears || undefined

@@ -61,8 +61,8 @@ export default function BillingHistoryPage() {
   const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
   useBackNavigationAnalytics('Billing History_Back')
-  const payWithOtherCard = async () => {
-    if ((await openPaymentCardForm(router, debt?.card?.cardId)) && (await pay())) void load()
+  const payWithOtherCard = async (shownAmount: number | undefined) => {
+    if ((await openPaymentCardForm(router, debt?.card?.cardId)) && (await pay(shownAmount))) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -97,7 +97,7 @@ export default function BillingHistoryPage() {
               <div className={styles.debt}>
                 <PayDebtButtons
                   formatAmount={formatMoneyWithCents}
-                  onOtherCard={() => void payWithOtherCard()}
+                  onOtherCard={amount => void payWithOtherCard(amount)}
                   onPaid={() => void load()}
                 />
               </div>

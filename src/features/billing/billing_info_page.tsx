@@ -55,7 +55,7 @@ export default function BillingInfoPage() {
     // left the page can pay in the billing history.
     if (!debt?.isOwed || debts.isPaying.value || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
-    if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay()
+    if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay(debt.amount)
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')

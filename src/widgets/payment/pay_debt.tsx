@@ -28,14 +28,15 @@ export function useUnpaidDebt() {
 }
 
 /**
- * Returns a function that pays the unpaid amount and shows the result. The function resolves to false if the payment
- * failed or the user has stopped waiting.
+ * Returns a function that pays the unpaid amount and shows the result. Pass the amount that the user has seen: nothing is
+ * charged if another one is owed by now. The function resolves to false if nothing was paid or the user has stopped
+ * waiting.
  */
-export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
+export function useDebtPayment(): (shownAmount: number | undefined, card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
-  return async card => {
-    const payment = debts.pay(card)
+  return async (shownAmount, card) => {
+    const payment = debts.pay(shownAmount, card)
     try {
       const result = await feedback.whileLoading(payment, texts.payingBill)
       showDebtPaymentResult(feedback, result)
@@ -55,8 +56,8 @@ interface PayDebtButtonsProps {
   readonly card?: CardModel | undefined
   /** Whether the payment card is shown above the button. Not needed if the page shows it already. */
   readonly showsCard?: boolean | undefined
-  /** Called to select another card and pay with it. */
-  readonly onOtherCard: () => void
+  /** Called with the shown amount, to select another card and pay with it. */
+  readonly onOtherCard: (shownAmount: number | undefined) => void
   readonly onPaid?: () => void
   /** Formats amounts like the rest of the page. */
   readonly formatAmount?: (amount: number) => string
@@ -75,12 +76,13 @@ export function PayDebtButtons({
   const pay = useDebtPayment()
   if (isPaying) return <DebtPaymentProgress />
   if (!debt) return null
+  const { amount } = debt
   const card = selectedCard ?? debt.card
   if (!card) {
     return (
       <div className={styles.ways}>
-        <Button look="filled" onClick={onOtherCard}>
-          {texts.addCardToPay}
+        <Button look="filled" onClick={() => onOtherCard(amount)}>
+          {texts.addCardToPay(amount === undefined ? undefined : formatAmount(amount))}
         </Button>
       </div>
     )
@@ -88,10 +90,14 @@ export function PayDebtButtons({
   return (
     <div className={styles.ways}>
       {showsCard && <PaymentCardLabel card={card} />}
-      <Button look="filled" onClick={() => void pay(card).then(isPaid => isPaid && onPaid?.())} data-testid="payDebt">
-        {debt.amount === undefined ? texts.payBill : texts.payAmount(formatAmount(debt.amount))}
+      <Button
+        look="filled"
+        onClick={() => void pay(amount, card).then(isPaid => isPaid && onPaid?.())}
+        data-testid="payDebt"
+      >
+        {amount === undefined ? texts.payBill : texts.payAmount(formatAmount(amount))}
       </Button>
-      <Button onClick={onOtherCard}>{texts.useOtherCard}</Button>
+      <Button onClick={() => onOtherCard(amount)}>{texts.useOtherCard}</Button>
     </div>
   )
 }

@@ -14,7 +14,7 @@ export const paymentTexts = defineTexts({
   payBill: 'Pay now',
   payAmount: (amount: string) => `Pay ${amount}`,
   useOtherCard: 'Pay with another card',
-  addCardToPay: 'Add card to pay',
+  addCardToPay: (amount: string | undefined) => `Add card to pay${amount ? ` ${amount}` : ''}`,
   payingBillTitle: 'Paying your bill…',
   payingBillAbout: 'Your bank may take a minute or two. Don’t pay again.',
   payingBill: 'Paying your bill. Your bank may take a minute or two.',
@@ -24,4 +24,6 @@ export const paymentTexts = defineTexts({
     notPaid: 'Your bill wasn’t paid, and nothing was charged. Try again in a moment.',
     notStored: paymentProtectionTexts.notStored,
   },
+  amountChanged: (amount: string | undefined) =>
+    `${amount ? `You owe ${amount} now` : 'The amount has changed'}, so nothing was charged. Check it before you pay.`,
 })

@@ -152,7 +152,7 @@ interface PayUnpaidPlanButtonsProps {
 export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayUnpaidPlanButtonsProps) {
   const changeCard = useChangePaymentCard(camera, plan)
   const card = plan.cameraPlan?.cardInfo
-  return <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={() => void changeCard(card)} />
+  return <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={amount => void changeCard(card, amount)} />
 }
 
 interface HeadProps {

@@ -10,7 +10,10 @@ import { useDebtPayment } from '../../../widgets/payment/pay_debt'
 import { paymentCardFormRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
-/** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
+/**
+ * Returns a function that lets the user replace the payment card of a device's plan. If the plan is unpaid, it also pays
+ * the shown amount with the new card.
+ */
 export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
   const router = useRouter()
   const cards = useDependency(CardsUseCase)
@@ -34,7 +37,7 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
     await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))
     return newest ?? card
   }
-  return async (card: CardModel | undefined): Promise<void> => {
+  return async (card: CardModel | undefined, shownAmount?: number): Promise<void> => {
     const previousCards = cards.getCards().catch(() => undefined)
     if (
       (await router.push(paymentCardFormRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !==
@@ -45,6 +48,6 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
     const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
     const isAssigned = await feedback.change(assigned, messages, { showsSuccess: !isUnpaid })
     // The device doesn't work until its bill is paid, so pay the bill with the new card immediately.
-    if (isAssigned && isUnpaid) await pay(await assigned)
+    if (isAssigned && isUnpaid) await pay(shownAmount, await assigned)
   }
 }

@@ -37,10 +37,10 @@ export default function BillingBannerPage({ close }: PageProps) {
     if (isSettled) close()
   }, [isSettled, close])
 
-  const payWithOtherCard = async () => {
+  const payWithOtherCard = async (shownAmount: number | undefined) => {
     analytics.trackPurchase('Update Payment Method', {})
     const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
-    if ((await router.push(paymentCardFormRoute, args)) === 'success') await pay()
+    if ((await router.push(paymentCardFormRoute, args)) === 'success') await pay(shownAmount)
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
@@ -58,7 +58,7 @@ export default function BillingBannerPage({ close }: PageProps) {
         </p>
       </div>
       <footer className={styles.ways}>
-        {!isPaying && <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />}
+        {!isPaying && <PayDebtButtons onOtherCard={amount => void payWithOtherCard(amount)} />}
         <Button onClick={logOut}>{texts.accountLogOut}</Button>
       </footer>
     </main>
