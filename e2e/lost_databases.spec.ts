@@ -67,6 +67,24 @@ test('keeps a half-written problem report although databases were lost', async (
   await expect(page.getByTestId('home_tab')).toBeVisible()
 })
 
+test('keeps the card form open while the user confirms the card in their bank’s app', async ({ page }) => {
+  await prepareLostDatabases(page)
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_billing_info').tap()
+  await page.getByRole('button', { name: 'Add card' }).tap()
+  const form = page.frameLocator('iframe')
+  await form.getByLabel('Card number').fill('4000 0000 0000 0005')
+  await form.getByLabel('Expires').fill('09/32')
+  await form.getByLabel('CVC').fill('123')
+  await form.getByRole('button', { name: 'Save card' }).tap()
+  const confirm = form.getByRole('button', { name: 'It’s me' })
+  await confirm.waitFor()
+  await returnWithoutReload(page)
+  await confirm.tap()
+  await expect(page.getByTestId('billingInfo_card')).toContainText('0005')
+})
+
 test.describe('without a service worker', () => {
   test.use({ serviceWorkers: 'block', expectedErrors: [/./] })
 

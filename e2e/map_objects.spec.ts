@@ -2,7 +2,12 @@ import { readFileSync } from 'node:fs'
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
-import { keepCuttingDatabases } from './lost_databases'
+import {
+  keepCuttingDatabases,
+  prepareLostDatabases,
+  returnWithLostDatabases,
+  returnWithoutReload,
+} from './lost_databases'
 import { otherPhone } from './other_phone'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
@@ -126,6 +131,38 @@ function withLocation(file: string): Buffer {
   const segment = Buffer.from([0xff, 0xe1, 0, place.length + 2])
   return Buffer.concat([photo.subarray(0, 2), segment, place, photo.subarray(2)])
 }
+
+test.describe('databases that the phone refuses', () => {
+  test.use({ expectedErrors: [/fetch device location|database/i] })
+
+  test('reloads the app while a marker is edited, but not before a new photo is saved', async ({ page }) => {
+    await prepareLostDatabases(page)
+    await signIn(page, accounts.cabin)
+    await openMap(page)
+    await page.getByTestId('cameraMap_add_marker_btn').tap()
+    await page.getByTestId('marker_my_location').tap()
+    await page.getByTestId('marker_kind|gate').tap()
+    const name = page.getByLabel(/^Name/)
+    await name.fill('Back gate')
+    await waitUntilStored(page, 'Back gate')
+    await returnWithLostDatabases(page, 'refused')
+    await page.getByTestId('camera_map_tab').tap()
+    await expect(name).toHaveValue('Back gate')
+
+    // The phone's camera opens, which sends the app to the background.
+    await page.getByRole('button', { name: 'More details' }).tap()
+    const picker = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Add photos' }).tap()
+    await returnWithoutReload(page)
+    await (await picker).setFiles('public/assets/demo/buck.jpg')
+    const photo = page.getByRole('button', { name: 'Delete photo 1' })
+    await expect(photo).toBeVisible()
+    await returnWithoutReload(page)
+    await expect(photo).toBeVisible()
+    await page.getByTestId('marker_save').tap()
+    await expect.poll(() => cloud.mapObjects(accounts.cabin)).toContain('Back gate')
+  })
+})
 
 test('restores an unsaved marker with its photo after a restart', async ({ page }) => {
   await keepCuttingDatabases(page)

@@ -27,7 +27,7 @@ export function MapObjectSheetFrame({ label, footer, isBusy, onClose, children }
   const place = useRef<HTMLDivElement>(null)
   useMoveFocusIntoElement(place, goBack)
   return (
-    <div ref={place} className={styles.place}>
+    <div ref={place} className={styles.place} data-keeps-draft>
       <FlexibleBottomSheet
         label={label}
         header={isFullScreen => <DraggableSheetHeader isFullScreen={isFullScreen} />}

@@ -32,7 +32,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
       content="fills"
       banner={<ModeBanner />}
     >
-      <div className={styles.place}>
+      <div className={styles.place} data-lost-on-reload>
         {/* While the card is saved, the form stays open: it may still be sending something. */}
         {bloc.hasFormInPage && (state === 'form' || state === 'ready' || state === 'saving') && (
           <CardForm bloc={bloc} />
