@@ -394,6 +394,7 @@ test('shows a pause without an end date, and lets the user set one', async ({ pa
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Duck Pond')
   await page.getByRole('button', { name: 'Pause the plan' }).tap()
+  await expect(page.getByText('Live view ends then')).toBeVisible()
   await page.getByTestId('suspend_0').tap()
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()

@@ -438,6 +438,7 @@ export const plansTexts = defineTexts({
       'While it’s paused, you can’t feed or change feeding times, and nothing is charged. Programs and settings stay.',
     weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
   },
+  pauseEndsLiveView: 'Live view ends then. You can add it again after the pause.',
   pauseOption: (months: number) =>
     months === 0 ? 'Until I start it again' : pluralizeWithCount(months, 'month', 'months'),
   pausesFrom: 'Pauses on',
@@ -465,9 +466,13 @@ export const plansTexts = defineTexts({
   removeInsteadTitle: 'Too expensive?',
   /** Alternatives to removing a device, depending on what is possible. */
   removeInstead: {
-    smallerPlanOrPause: 'A smaller plan keeps everything, and so does a pause.',
-    smallerPlan: 'A smaller plan keeps everything.',
-    pause: 'A pause keeps everything, and nothing is charged while it lasts.',
+    smallerPlanOrPause: 'A smaller plan keeps its photos and settings, and so does a pause.',
+    smallerPlan: 'A smaller plan keeps its photos and settings.',
+    pause: {
+      camera: 'A pause keeps its photos and settings, and nothing is charged while it lasts.',
+      feeder: 'A pause keeps its programs and settings, and nothing is charged while it lasts.',
+      weatherStation: 'A pause keeps its readings and settings, and nothing is charged while it lasts.',
+    },
   },
   remove: {
     camera: {

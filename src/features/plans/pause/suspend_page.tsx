@@ -4,8 +4,8 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
 import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
@@ -129,6 +129,10 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         <>
           <p className={`${styles.about} ${text.bodyMedium}`}>
             {texts.pauseAbout[deviceTypeOf(camera.model)]}
+            {pause.kind !== 'running' &&
+              supportsLiveView(camera.model) &&
+              hasLiveViewFeature(plan) &&
+              ` ${texts.pauseEndsLiveView}`}
             {pause.kind === 'new' &&
               hasMultiDeviceDiscount(plan, camera.modelName ?? '') &&
               ` ${texts.othersMayCostMore.pause}`}

@@ -116,7 +116,9 @@ export default function RemoveCameraPage({
         <section className={styles.part}>
           <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
           <p className={text.bodyLarge}>
-            {texts.removeInstead[!hasSmallerPlans ? 'pause' : canPause ? 'smallerPlanOrPause' : 'smallerPlan']}
+            {hasSmallerPlans
+              ? texts.removeInstead[canPause ? 'smallerPlanOrPause' : 'smallerPlan']
+              : texts.removeInstead.pause[kind]}
           </p>
           <div className={styles.ways}>
             {hasSmallerPlans && (
