@@ -205,6 +205,19 @@ test('asks for another card if the bank declines one or if it is about to expire
   expect(await cloud.charges()).toHaveLength(1)
 })
 
+test('shows the current card before it’s charged if the card was replaced on another phone', async ({ page }) => {
+  await chooseUnlimited(page, '4471')
+  await cloud.setWallet(user, ['1111'])
+  await pay(page)
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByText('Your payment card has changed')).toBeVisible()
+  await expect(page.getByTestId('subscriptionReceipt_summary')).toContainText('Visa •••• 1111')
+  expect(await amounts()).toEqual([])
+  await payButton(page).tap()
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await cloud.charges()).toMatchObject([{ cardId: 'card-1111' }])
+})
+
 test('cancels live view only after the new plan is paid, and keeps a promo code during a slow payment', async ({
   page,
 }) => {

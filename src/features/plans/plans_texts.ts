@@ -125,6 +125,7 @@ export const plansTexts = defineTexts({
     title: 'This camera has no running plan',
     message: 'It can’t send videos without one. Look at its plan first.',
   },
+  cardReplaced: 'Your payment card has changed. Check it before you pay.',
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {
     title: 'Paying…',

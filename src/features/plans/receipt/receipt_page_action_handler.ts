@@ -287,19 +287,33 @@ export class ReceiptPageActionHandler {
   /** Repeats the confirmed purchase after the user has replaced the payment card `cardId`. */
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
-    const { card, receipt } = this.bloc.state.value
+    const { card } = this.bloc.state.value
     // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Also
     // don't pay if the user had no card before, because then they haven't confirmed the purchase yet.
     if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
+    await this.#confirmAgain(isSamePrice)
+  }
+
+  /** Repeats the confirmed purchase with the same payment card, unless it was replaced on another phone. */
+  async #payWithSameCard(cardId: string | undefined): Promise<void> {
+    const isSamePrice = await this.#reloadCards()
+    const { card, receipt } = this.bloc.state.value
+    if (isSamePrice === undefined) return
+    if (card?.cardId === cardId) await this.#confirmAgain(isSamePrice)
+    else if (receipt.status === 'ready') this.services.feedback.showMessage(texts.cardReplaced, { type: 'error' })
+  }
+
+  async #confirmAgain(isSamePrice: boolean): Promise<void> {
     if (isSamePrice) await this.confirm()
-    else if (receipt.status === 'ready') this.services.feedback.showMessage(texts.priceChanged, { type: 'error' })
+    else if (this.bloc.state.value.receipt.status === 'ready')
+      this.services.feedback.showMessage(texts.priceChanged, { type: 'error' })
   }
 
   async #offerOtherCard(): Promise<void> {
     const { card } = this.bloc.state.value
     const choice = await this.services.router.push(paymentErrorRoute, { card })
     if (choice) this.services.analytics.trackRefusedCard(this.args, choice)
-    if (choice === 'tryAgain') await this.confirm()
+    if (choice === 'tryAgain') await this.#payWithSameCard(card?.cardId)
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, purpose: this.#cardPurpose(card?.cardId) }
     if ((await this.services.router.push(paymentCardFormRoute, args)) === 'success')
@@ -366,17 +380,11 @@ export class ReceiptPageActionHandler {
   }
 
   /**
-   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if loading
-   * fails.
+   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if the user has
+   * stopped waiting.
    */
-  async #reloadCards(): Promise<boolean | undefined> {
-    try {
-      return await this.services.feedback.whileLoading(this.bloc.reloadCards())
-    } catch (error) {
-      AppLogger.d(`Failed to reload the payment cards: ${error}`)
-      this.services.feedback.showFailure(error, commonTexts.somethingWentWrongError)
-      return undefined
-    }
+  #reloadCards(): Promise<boolean | undefined> {
+    return this.services.feedback.whileLoading(this.bloc.reloadCards()).catch(() => undefined)
   }
 }
 

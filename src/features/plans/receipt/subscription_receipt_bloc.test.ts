@@ -12,6 +12,8 @@ const getPrice = vi.fn(async (_device: string, _card: string, count: number) => 
   immediatelyPaymentAmount: count * 6,
   details: [],
 }))
+const cardOf = (cardId: string) => ({ cardId, isNearlyExpired: false }) as CardModel
+const getCards = vi.fn(async () => [cardOf('A')])
 const pay = vi.fn(async () => ({ outcome: 'paid' }) as const)
 const devicePlan = { fetchCurrent: async () => ({ additionalTransmissions: 10, cameraPlan: { status: 'active' } }) }
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
@@ -20,9 +22,8 @@ let bloc: SubscriptionReceiptBloc
 function open(args: ReceiptArgumentsModel, plans: object = devicePlan): SubscriptionReceiptBloc {
   const services = { plans, subscriptions: { getAdditionalVideoPackagePrice: getPrice } } as unknown as CheckoutServices
   const purchases = { pay, load: async () => [], findConflict: () => undefined, waitForOutcome: vi.fn() }
-  const cards = { getCards: async () => [{ cardId: 'A', isNearlyExpired: false } as CardModel] }
   const notices = { showErrorAfterPayment: vi.fn() }
-  return new SubscriptionReceiptBloc(createCheckoutOperations(services, args), purchases, cards, notices, args)
+  return new SubscriptionReceiptBloc(createCheckoutOperations(services, args), purchases, { getCards }, notices, args)
 }
 
 beforeEach(async () => {
@@ -96,6 +97,34 @@ it('detects whether another card has changed the price', async () => {
   expect(await bloc.reloadCards()).toBe(true)
   getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
   expect(await bloc.reloadCards()).toBe(false)
+})
+
+it('charges nothing to the previous card while the new one is loading', async () => {
+  getCards.mockImplementationOnce(async () => {
+    await waitMilliseconds(5000)
+    return [cardOf('B')]
+  })
+  void bloc.reloadCards()
+  // A new price doesn't allow the payment earlier.
+  void bloc.setCode(undefined)
+  await vi.advanceTimersByTimeAsync(4000)
+  expect([await bloc.confirm(), pay.mock.calls]).toEqual([undefined, []])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await bloc.confirm()).toBe('paid')
+  const [, , apiCall] = pay.mock.calls[0] as unknown as [object, string, object]
+  expect(apiCall).toMatchObject({ body: { paymentCardId: 'B' } })
+})
+
+it('charges nothing if the card is changed while the price is checked', async () => {
+  getPrice.mockImplementationOnce(async () => {
+    await waitMilliseconds(5000)
+    return { immediatelyPaymentAmount: 6, details: [] }
+  })
+  const confirmed = bloc.confirm()
+  getCards.mockImplementationOnce(() => new Promise(() => {}))
+  void bloc.reloadCards()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([await confirmed, pay.mock.calls]).toEqual([undefined, []])
 })
 
 it('pays once, even after a double tap, and only the price that was shown', async () => {

@@ -82,6 +82,8 @@ export class SubscriptionReceiptBloc {
     phase: 'choosing',
   })
   #lastRequest = 0
+  /** The latest request for the payment card. Nothing can be paid before it's done: the old card would be charged. */
+  #cardRequest: Promise<void> = Promise.resolve()
   #priceTimer: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
   /**
@@ -126,15 +128,15 @@ export class SubscriptionReceiptBloc {
     const isRefused = receipt.status === 'failed' && getPromoCodeErrorCode(receipt.error) !== undefined
     this.#change({ receipt: createLoadingState(receipt), ...(isRefused && { planCode: undefined }) })
     try {
-      const [codes, cards] = await Promise.all([
+      const [codes] = await Promise.all([
         this.checkout.codes(),
-        this.cards.getCards(),
+        this.#loadCard(),
         // Don't offer to pay before it's known whether the user has already paid.
         this.purchases.load(),
       ])
       // The user may have entered or removed a promo code in the meantime.
       const { planCode } = this.#state.value
-      this.#change({ ...codes, ...(this.#hasChosenCode && { planCode }), card: cards[0] })
+      this.#change({ ...codes, ...(this.#hasChosenCode && { planCode }) })
       await this.#loadPrice()
     } catch (error) {
       this.#change({ receipt: createLoadFailedState(AppFailure.from(error), this.#state.value.receipt) })
@@ -173,12 +175,11 @@ export class SubscriptionReceiptBloc {
 
   /**
    * Reloads the payment cards, selects the newest one and updates the price. Resolves to whether the price is still
-   * the one that was shown.
+   * the one that was shown. Never rejects: a failure is part of the state.
    */
   async reloadCards(): Promise<boolean> {
     const shown = this.#state.value.receipt.data
-    const [card] = await this.cards.getCards()
-    this.#change({ card })
+    void this.#loadCard().catch(() => {})
     await this.#loadPrice()
     const { receipt } = this.#state.value
     return receipt.status === 'ready' && shown !== undefined && areReceiptChargesEqual(shown, receipt.data)
@@ -186,7 +187,7 @@ export class SubscriptionReceiptBloc {
 
   /**
    * Checks that the user has agreed to the terms and that the price is unchanged, then pays. Undefined if a purchase is
-   * already in progress, the price isn't loaded, or the user has gone back.
+   * already in progress, the card or the price isn't loaded, or the user has gone back.
    */
   async confirm(): Promise<PaymentAttemptResult | undefined> {
     const { hasAgreed, card, receipt } = this.#state.value
@@ -197,6 +198,8 @@ export class SubscriptionReceiptBloc {
     this.#change({ phase: 'checking' })
     try {
       const current = await this.checkout.price(this.#state.value)
+      // The user has changed the payment card in the meantime, and it's being loaded.
+      if (this.#state.value.receipt.status !== 'ready') return undefined
       if (!areReceiptChargesEqual(receipt.data, current)) {
         this.#change({ receipt: createLoadedState(current) })
         return 'priceChanged'
@@ -250,6 +253,16 @@ export class SubscriptionReceiptBloc {
     return result
   }
 
+  /** Loads the payment card. Call `#loadPrice` afterwards, because the price may depend on the card. */
+  #loadCard(): Promise<void> {
+    this.#lastRequest++
+    const request = this.cards.getCards().then(([card]) => {
+      if (request === this.#cardRequest) this.#change({ card })
+    })
+    this.#cardRequest = request
+    return request
+  }
+
   /**
    * Loads the price of the current choices. Ignores responses to earlier requests, because their prices are outdated.
    */
@@ -258,6 +271,7 @@ export class SubscriptionReceiptBloc {
     const isNewest = () => request === this.#lastRequest
     this.#change({ receipt: createLoadingState(this.#state.value.receipt) })
     try {
+      await this.#cardRequest
       const receipt = await this.checkout.price(this.#state.value)
       if (isNewest()) this.#change({ receipt: createLoadedState(receipt) })
     } catch (error) {
