@@ -150,6 +150,10 @@ test.describe('from other websites', () => {
       await page.getByRole('button', { name: 'Cancel' }).tap()
       await expect(page.getByRole('dialog')).toHaveCount(0)
     }
+    // There is nothing to confirm for a camera without a plan.
+    await openLink(page, `quarrowcam://liveView/${(await deviceIds).get('Truck Box Spare')}`)
+    await expect(page.getByTestId('plan_head')).toContainText('No plan')
+    await page.goBack()
     expect((await cloud.liveView()).told).toEqual([])
     expect(await cloud.onboarding()).toEqual({ activations: [], starts: [] })
     // A newer link closes the question of the previous one.

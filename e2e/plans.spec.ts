@@ -390,7 +390,7 @@ test('warns the user if a video package may have been charged twice', async ({ p
   await expect(card).toContainText('Waiting for the camera')
 })
 
-test('sells no live view for a paused plan, since that would also charge for the plan', async ({ page }) => {
+test('sells no live view for a paused or missing plan, since that would also charge for the plan', async ({ page }) => {
   await cloud.setWallet(accounts.ranch, ['4471'])
   await cloud.pausePlan('Creek Crossing')
   const deviceIds = waitForDeviceIds(page)
@@ -401,6 +401,9 @@ test('sells no live view for a paused plan, since that would also charge for the
   await expect(card.getByTestId('deviceList_live_view|Creek Crossing')).toBeHidden()
   await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Creek Crossing')}`)
   await expect(page.getByTestId('plan_head')).toContainText('Starts again on')
+  await page.goBack()
+  await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Truck Box Spare')}`)
+  await expect(page.getByTestId('plan_head')).toContainText('No plan')
 })
 
 test('shows a pause without an end date, and lets the user set one', async ({ page }) => {

@@ -4,8 +4,10 @@ import { createPushNotificationLinkParser } from '../../domain/home/parse_push_l
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/device_access_rights'
+import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageArgs, liveViewRoute } from '../live_view/live_view_routes'
+import { openDevicePlanPage } from '../plans/plans_api'
 import { LiveViewFlow } from './actions/live_view_flow'
 import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
 import { camerasRoute } from './cameras_routes'
@@ -29,6 +31,8 @@ export const deepLinkHandlers = [
       const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewPageArgs).camera.id === camera.id
       if (isWatched) return
       if (source === 'outside' && hasPermission(camera, 'requestLiveView')) {
+        if (!hasRunningPlan(camera) && hasPermission(camera, 'changeSubscription'))
+          return openDevicePlanPage(get(Router), camera)
         const question = {
           title: texts.watchQuestion(camera.name),
           message: texts.watchCosts,

@@ -4,9 +4,9 @@ export const deviceCardActionTexts = defineTexts({
   expand: (name: string) => `What ${name} can do`,
   camerasOnDemand: 'Capture now',
   quickConnectTitle: 'Turn on quick connect?',
-  quickConnectMessage: (name: string) => `${name} will take photos whenever you ask. Its battery will run down sooner.`,
+  quickConnectMessage: 'The camera stays reachable all the time. Its battery runs down sooner.',
   turnOn: 'Turn on',
-  onDemandSuccessful: (name: string) => `${name} can capture on demand after its next sync.`,
+  onDemandSuccessful: (name: string) => `${name} turns on quick connect at its next sync.`,
   quickConnectFailed: (name: string) => `${name} wasn’t changed. Try again.`,
   onDemandType: {
     photo: 'Photo',

@@ -37,7 +37,7 @@ export class EnablePhotoRequestsFlow {
     const { name } = camera
     // Don't turn on photo requests in demo mode: the demo's cameras wouldn't take photos afterwards either.
     if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
+    const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage, action: texts.turnOn }
     if (!(await this.feedback.dialog(ConfirmationDialog, question))) return
     this.feedback.clearMessage()
     onAgreed()
