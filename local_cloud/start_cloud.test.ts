@@ -1,12 +1,17 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
+import type { ApiCall } from '../src/cloud/api_call'
 import * as groups from '../src/cloud/api_calls/camera_groups'
+import { setDeviceSettings } from '../src/cloud/api_calls/device_settings'
 import * as statusEvents from '../src/cloud/api_calls/device_status_changes'
 import * as devices from '../src/cloud/api_calls/devices'
 import * as feeders from '../src/cloud/api_calls/feeders'
+import { firmwareUpdate } from '../src/cloud/api_calls/firmware_updates'
 import * as gallery from '../src/cloud/api_calls/gallery'
+import { startLiveView } from '../src/cloud/api_calls/live_view'
 import { getMapConfiguration } from '../src/cloud/api_calls/map_configuration'
 import { requestCloudFrontToken } from '../src/cloud/api_calls/media_token'
 import * as photo_or_video_requests from '../src/cloud/api_calls/photo_or_video_requests'
+import { addBundlePlan, addCameraPlan } from '../src/cloud/api_calls/plan_changes'
 import { getCamerasPlan } from '../src/cloud/api_calls/plans'
 import { getRainStation } from '../src/cloud/api_calls/rain_station'
 import * as account from '../src/cloud/api_calls/session'
@@ -76,6 +81,57 @@ it('returns only data that the app can read', async () => {
   expect(Object.values(rain).filter(inches => inches === undefined)).toEqual([])
   listening.unsubscribe()
   expect(unreadable).toEqual([])
+})
+
+describe('a device', () => {
+  const idOf = async (name: string) =>
+    (await client.send(devices.getCameras())).find(device => device.name === name)?.physicalDeviceIdentifier ?? ''
+  const remove = (id: string) =>
+    devices.syncDevice([{ physicalDeviceIdentifier: id, actionHappenedMs: 0, actionType: 'removed', syncContent: {} }])
+  const card = { basicSubscriptionId: 4, paymentCardId: 'ranch-1' }
+
+  const changes: Readonly<Record<string, (id: string) => ApiCall<unknown>>> = {
+    'a setting': id => setDeviceSettings(id, { settings: {}, isThere: () => false }, 0),
+    'a photo': id => photo_or_video_requests.requestOnDemand(id, 'photo', false),
+    'a live view': id => startLiveView(id),
+    'a formatted card': id => devices.formatSd(id),
+    'a firmware update': id => firmwareUpdate(id),
+    'a share': id => sharing.setAccessRights([accounts.cabin.email], new Map([[id, 'viewOnly']])),
+    'a plan': id => addCameraPlan({ ...card, physicalDeviceIdentifier: id }),
+    'a bundle': id => addBundlePlan({ ...card, physicalDeviceIdentifiers: [id], promoCodes: [] }),
+  }
+
+  it.each(Object.entries(changes))('refuses %s if it’s gone, or if the user may only view it', async (_, change) => {
+    const gone = await idOf('Duck Pond')
+    await client.send(remove(gone))
+    await expect(client.send(change(gone))).rejects.toMatchObject({ status: 404, code: 'DeviceDoesNotExist' })
+    const refusal = { status: 403, code: 'UserDoesNotHavePermissionToDevice' }
+    await expect(client.send(change(await idOf('Mercer Hay Meadow')))).rejects.toMatchObject(refusal)
+    expect(await (await control('GET', 'charges')).json()).toEqual([])
+  })
+
+  it('says which of several changes it refuses', async () => {
+    const [own, shared] = [await idOf('Duck Pond'), await idOf('Mercer Hay Meadow')]
+    const rename = (physicalDeviceIdentifier: string) =>
+      ({
+        physicalDeviceIdentifier,
+        actionHappenedMs: 0,
+        actionType: 'renamed',
+        syncContent: { name: 'Blind' },
+      }) as const
+    expect(await client.send(devices.syncDevice([rename(own), rename(shared)]))).toMatchObject([
+      { physicalDeviceIdentifier: shared, error: { code: 'UserDoesNotHavePermissionToDevice' } },
+    ])
+    expect(await idOf('Blind')).toBe(own)
+  })
+
+  it('takes no photos while its plan is paused, even for others who may change it', async () => {
+    const id = await idOf('Mercer Pond')
+    await control('POST', 'devices/Mercer%20Pond/pause')
+    await expect(client.send(photo_or_video_requests.requestOnDemand(id, 'photo', false))).rejects.toMatchObject({
+      code: 'PhotoOnDemandSubscriptionLimit',
+    })
+  })
 })
 
 describe('the gallery', () => {

@@ -160,7 +160,7 @@ function setReplacement(device: Device, oldKey: string): void {
 
 /** Each change, with the request that shows its effect. */
 const changes: Readonly<Record<string, readonly [Change, Query]>> = {
-  'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), getGroups],
+  'a new group': [({ groups, camera }) => groups.addToGroupNamed('Creek', camera.key), getGroups],
   'a group’s name': [() => groups.renameGroup(creek, 'Creek'), getGroups],
   'a deleted group': [({ groups }) => groups.deleteGroup(creek), getGroups],
   'devices for a group': [({ camera }) => groups.addDevicesToGroup(creek, [camera.key]), getGroups],

@@ -1,6 +1,7 @@
 import { forUsers, ok, ownState, Refusal, type UserCall } from '../family'
 import { seeded } from '../pictures/random'
 import type { Media } from '../world/media'
+import { requireRight } from './devices'
 import { mediaOf } from './gallery'
 
 const service = '/api/v1/buckscoring-service'
@@ -19,6 +20,7 @@ function photoOf(call: UserCall): Media {
  */
 function estimate(call: UserCall) {
   const item = photoOf(call)
+  requireRight(call, item.device)
   const bucks = item.scene.subjects.filter(({ animal }) => animal === 'whiteTailBuck').flatMap(({ each }) => each)
   if (item.type !== 'CameraPhoto' || bucks.length === 0) throw new Refusal(400, 'BuckScoringNotApplicable')
   if (bucks.length > 1) throw new Refusal(400, 'BuckScoringSingleBuckRequired')

@@ -1,5 +1,5 @@
 import { type Family, forUsers, ok, ownState, type UserCall } from '../family'
-import type { Device } from '../world/device'
+import { type Device, hasFullRights } from '../world/device'
 import { type DeviceSettings, newSettings, settingsToJson, storeSettings } from '../world/device_settings'
 import { deviceOf, devicesNamed } from './devices'
 
@@ -57,11 +57,12 @@ export default {
       }),
     'PUT /api/v2/device-management/devices/settings': call => {
       const sent = call.body as Readonly<Record<string, NewSettings>>
-      const devices = devicesNamed(call, Object.keys(sent))
-      const isRejecting = ({ name }: Device) => stateOf(call).rejecting.has(name)
-      for (const device of devices)
-        if (!isRejecting(device)) queueSettings(call, device, sent[device.key] as NewSettings)
-      return ok(devices.filter(isRejecting).map(({ key }) => ({ physicalIdentifier: key })))
+      const accepting = devicesNamed(call, Object.keys(sent)).filter(
+        device => hasFullRights(device, call.user) && !stateOf(call).rejecting.has(device.name),
+      )
+      for (const device of accepting) queueSettings(call, device, sent[device.key] as NewSettings)
+      const refused = Object.keys(sent).filter(key => !accepting.some(device => device.key === key))
+      return ok(refused.map(physicalIdentifier => ({ physicalIdentifier })))
     },
   }),
 } satisfies Family

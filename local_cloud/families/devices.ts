@@ -4,6 +4,7 @@ import {
   devicesOf,
   deviceToJson,
   eventsOf,
+  hasFullRights,
   healthOf,
   isOwnedBy,
   onboardDateToJson,
@@ -12,6 +13,7 @@ import {
 } from '../world/device'
 import { updateFeeders } from '../world/feeder'
 import { takesPictures } from '../world/models'
+import type { User } from '../world/user'
 import { stationToJson } from '../world/weather_station'
 
 /** Returns the user's devices with these physical identifiers, or all of them if the list is empty. */
@@ -20,17 +22,43 @@ export function devicesNamed({ cloud, user }: UserCall, keys: readonly string[] 
   return keys.length === 0 ? devices : devices.filter(({ key }) => keys.includes(key))
 }
 
+export const ownDevices = ({ cloud, user }: UserCall): Device[] =>
+  cloud.world.devices.filter(device => isOwnedBy(device, user))
+
 /** Returns the devices with a share offer that the user hasn't accepted or declined yet. */
 export const devicesOffered = ({ cloud, user }: UserCall): Device[] =>
   cloud.world.devices.filter(device => shareWith(device, user)?.isAccepted === false)
 
-/** Returns the device whose `key` or `id` is in the request's path. */
-export function deviceOf(call: UserCall): Device {
-  const { device } = call.values
-  const found = devicesNamed(call).find(({ id, key }) => key === device || String(id) === device)
+/** What users may do with a device. */
+const rights = {
+  view: (device: Device, user: User) => devicesOf(user, [device]).length > 0,
+  change: (device: Device, user: User) => rights.view(device, user) && hasFullRights(device, user),
+  /** Share a device, or change its plan. */
+  manage: isOwnedBy,
+}
+
+/** The right that a request needs, unless its handler requires another one. */
+function rightFor({ method, path }: UserCall): keyof typeof rights {
+  if (method === 'GET') return 'view'
+  return /\/(share|subscription-management)\//.test(path) ? 'manage' : 'change'
+}
+
+/** Throws a `Refusal` unless the user has the right that the request needs. */
+export function requireRight(call: UserCall, device: Device, right = rightFor(call)): void {
+  if (!rights[right](device, call.user)) throw new Refusal(403, 'UserDoesNotHavePermissionToDevice')
+}
+
+/** Returns the device with this `key` or `id`. Throws a `Refusal` if it's gone, or if the user lacks the right to it. */
+export function requireDevice(call: UserCall, keyOrId: string | number | null | undefined, right = rightFor(call)) {
+  const found = call.cloud.world.devices.find(({ id, key }) => key === keyOrId || String(id) === String(keyOrId))
   if (!found) throw new Refusal(404, 'DeviceDoesNotExist')
+  requireRight(call, found, right)
   return found
 }
+
+/** Like `requireDevice`, for the device in the request's path. */
+export const deviceOf = (call: UserCall, right = rightFor(call)): Device =>
+  requireDevice(call, call.values.device, right)
 
 const requestedDevices = (call: UserCall) => devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))
 
@@ -99,7 +127,7 @@ export default forUsers({
     })
   },
   'PATCH /api/v1/device-management/devices/firmware/update': call => {
-    for (const device of devicesNamed(call, call.body as string[])) {
+    for (const device of (call.body as string[]).map(key => requireDevice(call, key))) {
       device.reports.add('PendingFW')
       call.cloud.later(() => {
         device.firmware = device.model.newestFirmware
@@ -122,10 +150,20 @@ export default forUsers({
     deviceOf(call).estrousDate = `${twoDigits(month)}-${twoDigits(day)}`
     return ok()
   },
-  'PUT /api/v1/device-management/devices/sync': call => {
-    for (const change of call.body as DeviceSync[]) applySync(call, change)
-    return ok([])
-  },
+  /** Responds with the refused changes. */
+  'PUT /api/v1/device-management/devices/sync': call =>
+    ok(
+      (call.body as DeviceSync[]).flatMap(change => {
+        try {
+          applySync(call, change)
+          return []
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error
+          const { syncContent: _, ...action } = change
+          return { ...action, error: { code: error.code, message: error.message } }
+        }
+      }),
+    ),
   'POST /api/v1/device-management/ordered-devices': ({ user, body }) => {
     for (const { deviceId, orderId } of body as { deviceId: number; orderId: number }[])
       user.order.set(deviceId, orderId)
@@ -160,12 +198,11 @@ interface DeviceSync {
 }
 
 function applySync(call: UserCall, { physicalDeviceIdentifier, actionType, syncContent }: DeviceSync): void {
-  const [device] = devicesNamed(call, [physicalDeviceIdentifier])
-  if (!device) return
   if (actionType === 'Removed') {
-    removeDevice(call, device)
+    removeDevice(call, requireDevice(call, physicalDeviceIdentifier, 'view'))
     return
   }
+  const device = requireDevice(call, physicalDeviceIdentifier)
   device.longitude = syncContent.longitude ?? device.longitude
   device.latitude = syncContent.latitude ?? device.latitude
   device.rotateAngle = syncContent.angle ?? device.rotateAngle

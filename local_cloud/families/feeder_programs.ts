@@ -63,7 +63,7 @@ export default forUsers({
     const { name, timeSlots, feederIds } = call.body as NewProgram
     const { feederPrograms } = call.cloud.world
     const id = Math.max(63, ...feederPrograms.map(program => program.id)) + 1
-    const feeders = new Map(feederIds.map(feederId => [feederId, { color: colorOf(id), isActive: true }]))
+    const feeders = new Map(feederIds.map(each => [feederOf(call, each).id, { color: colorOf(id), isActive: true }]))
     const program = { id, name, owner: call.user, timeSlots: timeSlots.map(withId), feeders }
     feederPrograms.push(program)
     return ok(toJson(program, call))

@@ -1,7 +1,8 @@
 import { type Family, forUsers, ok, Refusal, type UserCall } from '../family'
 import { batteryBar, type Device, healthOf } from '../world/device'
 import { daysLeftOf, dispenseFeed, letDaysPass, updateFeeders, usageOf } from '../world/feeder'
-import { deviceOf, devicesNamed } from './devices'
+import { isRunning } from '../world/plans'
+import { devicesNamed, requireDevice } from './devices'
 
 /** Returns the feeders listed in the request's query string, or all feeders of the user if there is no list. */
 export function feedersNamed(call: UserCall): readonly Device[] {
@@ -11,8 +12,8 @@ export function feedersNamed(call: UserCall): readonly Device[] {
   return updateFeeders(requested, call.cloud.world.feederPrograms)
 }
 
-export function feederOf(call: UserCall): Device {
-  const device = deviceOf(call)
+export function feederOf(call: UserCall, id: string | number | null | undefined = call.values.device): Device {
+  const device = requireDevice(call, id)
   if (device.model.code !== '527') throw new Refusal(404, 'DeviceDoesNotExist')
   updateFeeders([device], call.cloud.world.feederPrograms)
   return device
@@ -21,8 +22,9 @@ export function feederOf(call: UserCall): Device {
 const onDemandStates: Readonly<Record<string, string>> = { Off: 'Disabled', OnDemandPending: 'Pending' }
 
 /** Throws a `Refusal` if the feeder can't receive requests now. */
-export function requireReachable({ feeder, onDemandState }: Device): void {
-  if (feeder.state === 'Disconnected' || onDemandStates[onDemandState]) throw new Refusal(400, 'ODStateNotSupported')
+export function requireReachable({ feeder, onDemandState, plan }: Device): void {
+  const isUnreachable = feeder.state === 'Disconnected' || onDemandStates[onDemandState] !== undefined
+  if (isUnreachable || !isRunning(plan)) throw new Refusal(400, 'ODStateNotSupported')
 }
 
 const toState = ({ id, feeder, onDemandState }: Device) => ({
@@ -91,8 +93,7 @@ export default {
     'GET /api/v1/feeder/state': call => ok(feedersNamed(call).map(toState)),
     'GET /api/v1/feeder/status': call => ok(feedersNamed(call).map(toStatus)),
     'POST /api/v1/feeder/feed': call => {
-      const device = feedersNamed(call).find(({ id }) => String(id) === call.query.get('deviceId'))
-      if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
+      const device = feederOf(call, call.query.get('deviceId'))
       requireReachable(device)
       const { feeder } = device
       const [seconds, speed] = [Number(call.query.get('duration')), call.query.get('speed') ?? '']

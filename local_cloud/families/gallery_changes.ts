@@ -4,6 +4,7 @@ import { hasFullRights } from '../world/device'
 import type { Media } from '../world/media'
 import type { FilterRequest } from '../world/media_filter'
 import { mediaToJson } from '../world/media_json'
+import { requireRight } from './devices'
 import { findMedia, linksFor, mediaOf } from './gallery'
 
 const files = 'file-manager'
@@ -21,23 +22,32 @@ function applyChange(item: Media, { isFavorite, tags }: UpdateItem): Media {
   return item
 }
 
+/** Returns an item that the user may change. Throws a `Refusal` if it's gone, or if the user may only view it. */
+function changeableMediaOf(call: UserCall, guid = call.values.guid): Media {
+  const item = mediaOf(call, guid)
+  requireRight(call, item.device)
+  return item
+}
+
 function updateOne(call: UserCall) {
-  applyChange(mediaOf(call), call.body as UpdateItem)
+  applyChange(changeableMediaOf(call), call.body as UpdateItem)
   return ok()
 }
 
 function updateMany(call: UserCall, areShort: boolean) {
   const link = linksFor(call, areShort)
-  const updated = (call.body as UpdateItem[]).map(change => applyChange(mediaOf(call, change.imageGuid), change))
+  const changes = (call.body as UpdateItem[]).map(change => ({
+    item: changeableMediaOf(call, change.imageGuid),
+    change,
+  }))
+  const updated = changes.map(({ item, change }) => applyChange(item, change))
   return ok({ updatedImages: updated.map(item => mediaToJson(item, call.user, link)), deletedImages: [] })
 }
 
 function addTags(call: UserCall, guids: readonly string[]) {
   const { tagNames } = call.body as { tagNames: string[] }
-  for (const guid of guids) {
-    const item = mediaOf(call, guid)
-    item.tags = [...new Set([...item.tags, ...tagNames])]
-  }
+  const items = guids.map(guid => changeableMediaOf(call, guid))
+  for (const item of items) item.tags = [...new Set([...item.tags, ...tagNames])]
   return ok()
 }
 
@@ -55,17 +65,13 @@ function moveToTrash(call: UserCall) {
     return { status: 400, body: missing.map(globalId => ({ globalId, errors })) }
   }
   const items = guids.flatMap(guid => byGuid.get(guid) ?? [])
-  requireDeletionRights(call, items)
+  for (const { device } of items) requireRight(call, device)
   for (const item of items) item.isTrashed = true
   return ok()
 }
 
 /** Whether the user may delete or restore an item. */
 const mayDelete = ({ user }: UserCall, { device }: Media): boolean => hasFullRights(device, user)
-
-function requireDeletionRights(call: UserCall, items: readonly Media[]): void {
-  if (!items.every(item => mayDelete(call, item))) throw new Refusal(403, 'AccessDenied')
-}
 
 function inTrash(call: UserCall, matches: (guid: string) => boolean): Media[] {
   const items = findMedia(call, { isTrashed: true }).filter(({ guid }) => matches(guid))
@@ -76,7 +82,7 @@ function inTrash(call: UserCall, matches: (guid: string) => boolean): Media[] {
 function requestedInTrash(call: UserCall): Media[] {
   const guids = new Set(guidsOf(call.body))
   const items = inTrash(call, guid => guids.has(guid))
-  requireDeletionRights(call, items)
+  for (const { device } of items) requireRight(call, device)
   return items
 }
 
@@ -101,7 +107,7 @@ function restore(items: readonly Media[]) {
 const pendingLimit = 10
 
 async function requestHq(call: UserCall) {
-  const item = mediaOf(call)
+  const item = changeableMediaOf(call)
   const isVideo = item.scene.kind === 'video'
   const pending = findMedia(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
     ({ hqStatus }) => hqStatus === 'Pending',
@@ -120,7 +126,7 @@ async function requestHq(call: UserCall) {
 }
 
 function cancelHq(call: UserCall) {
-  const item = mediaOf(call)
+  const item = changeableMediaOf(call)
   if (item.hqStatus === 'Pending') item.hqStatus = 'NotRequested'
   return ok()
 }

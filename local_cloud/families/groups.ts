@@ -1,5 +1,6 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
 import type { Group } from '../world/user'
+import { requireDevice } from './devices'
 
 function groupOf({ user, values }: UserCall): Group {
   const group = user.groups.find(({ id }) => String(id) === values.group)
@@ -34,7 +35,8 @@ export default forUsers({
   },
   [`POST ${groups}/:group/devices`]: call => {
     const group = groupOf(call)
-    group.devices = [...new Set([...group.devices, ...(call.body as string[])])]
+    const added = (call.body as string[]).map(key => requireDevice(call, key, 'view').key)
+    group.devices = [...new Set([...group.devices, ...added])]
     return ok()
   },
   [`DELETE ${groups}/:group/devices`]: call => {

@@ -8,7 +8,7 @@ import { deviceOf } from './devices'
 const path = '/api/v1/iot/liveview/:device'
 
 const viewerEndpoints = forUsers({
-  [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).issueCredentials(deviceOf(call))),
+  [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).issueCredentials(deviceOf(call, 'change'))),
   [`POST ${path}/start`]: call => {
     const device = deviceOf(call)
     const unavailableStates = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
@@ -21,7 +21,7 @@ const viewerEndpoints = forUsers({
     return ok()
   },
   [`GET ${path}/state`]: call => {
-    const device = deviceOf(call)
+    const device = deviceOf(call, 'change')
     const { zone = 1, target } = liveViewsOf(call).zones.get(device) ?? {}
     return ok({
       onDemandState: device.onDemandState,

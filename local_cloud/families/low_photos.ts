@@ -1,7 +1,7 @@
 import { forUsers, ok, ownState } from '../family'
 import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
-import { deviceOf, devicesNamed } from './devices'
+import { deviceOf, ownDevices } from './devices'
 
 /**
  * Devices whose owners get a warning that few photos are left. Empty at the start: tests add devices with a request.
@@ -12,7 +12,7 @@ const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
 
 export default forUsers({
   [`GET ${subscriptions}/low-number-of-remaining-photos`]: call => {
-    const device = devicesNamed(call).find(each => runningLow(call).has(each))
+    const device = ownDevices(call).find(each => runningLow(call).has(each))
     if (!device) return ok()
     return ok({
       physicalDeviceIdentifier: device.key,

@@ -6,7 +6,7 @@ import { applyPlanChange, giveLiveView, type PlanChange, quote } from '../money/
 import { marketFor } from '../money/wallets'
 import { liveViewSeconds, offerOf, vatOf } from '../world/plan_catalog'
 import { monthsLater, type Plan } from '../world/plans'
-import { deviceOf, devicesNamed } from './devices'
+import { deviceOf, ownDevices, requireDevice } from './devices'
 import { bundleQuote, packagePrice } from './prices'
 
 const v1 = '/api/v1/subscription-management/camera-subscriptions'
@@ -52,8 +52,7 @@ function pause(plan: Plan, months: number): void {
 const endpoints: Family<UserCall> = {
   'PUT /api/v2/subscription-management/camera-subscriptions': async call => {
     const body = call.body as PlanRequest
-    const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
-    if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
+    const device = requireDevice(call, body.physicalDeviceIdentifier)
     const planChange: PlanChange = {
       device,
       basicId: body.basicSubscriptionId,
@@ -89,7 +88,7 @@ const endpoints: Family<UserCall> = {
       paymentCardId: string
       promoCodes: string[] | null
     }
-    const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
+    const devices = body.physicalDeviceIdentifiers.map(key => requireDevice(call, key))
     const addedDevices = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
     if (addedDevices.length > 0)
@@ -111,7 +110,7 @@ const endpoints: Family<UserCall> = {
       vatOf(net, market)?.grossAmount ?? net,
       `${body.additionalTransmissions} videos`,
     )
-    for (const { plan } of devicesNamed(call)) if (plan) plan.additionalVideos += body.additionalTransmissions
+    for (const { plan } of ownDevices(call)) if (plan) plan.additionalVideos += body.additionalTransmissions
     return ok()
   },
   [`POST ${v4}/camera-subscriptions/:device/feature-subscriptions/:feature`]: call => {
@@ -134,10 +133,10 @@ const endpoints: Family<UserCall> = {
   },
   [`PUT ${v3}/update-reactivation-plan`]: call => {
     const body = call.body as PlanRequest
-    const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
-    if (!device?.plan) throw new Refusal(400, 'NotSubscribed')
-    device.plan.basicId = body.basicSubscriptionId
-    device.plan.duration = body.duration ?? 1
+    const { plan } = requireDevice(call, body.physicalDeviceIdentifier)
+    if (!plan) throw new Refusal(400, 'NotSubscribed')
+    plan.basicId = body.basicSubscriptionId
+    plan.duration = body.duration ?? 1
     return ok()
   },
   [`PUT ${v1}/:device/cancel-unsubscribing`]: call => {

@@ -4,7 +4,7 @@ import { marketFor, walletOf } from '../money/wallets'
 import { type Device, hasFullRights, isOwnedBy } from '../world/device'
 import { basicPlanToJson, catalogueFor, offers } from '../world/plan_catalog'
 import { planToJson } from '../world/plans'
-import { deviceOf, devicesNamed } from './devices'
+import { deviceOf, devicesNamed, ownDevices } from './devices'
 
 const subscriptions = '/api/v4/subscription-management'
 
@@ -12,8 +12,9 @@ const isIncluded = ({ plan }: Device, query: URLSearchParams) =>
   plan !== undefined && (query.get('includeReactivations') === 'true' || plan.status !== 'Reactivation')
 
 function toJson(call: UserCall, device: Device) {
-  const { plan, key } = device
-  if (!plan) throw new Refusal(400, 'NotSubscribed')
+  const { key } = device
+  if (!device.plan) throw new Refusal(400, 'NotSubscribed')
+  const plan = { ...device.plan, place: positionOnPlan(call, device.plan.basicId, device) }
   // Others don't see the owner's payment card.
   if (!isOwnedBy(device, call.user)) return planToJson(plan, key, marketFor(call, call.user), undefined)
   const { cards } = walletOf(call, call.user)
@@ -21,7 +22,7 @@ function toJson(call: UserCall, device: Device) {
   return planToJson(plan, key, marketFor(call, call.user), card)
 }
 
-const countInBundle = (call: UserCall) => devicesNamed(call).filter(({ plan }) => plan?.basicId === 4).length
+const countInBundle = (call: UserCall) => ownDevices(call).filter(({ plan }) => plan?.basicId === 4).length
 
 /** All available plans, and the current plans of the user's devices. */
 export default forUsers({

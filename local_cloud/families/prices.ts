@@ -4,7 +4,7 @@ import { type PlanChange, periodPriceWithVat, type Quote, quote, withVat } from 
 import { marketFor, paymentsOf } from '../money/wallets'
 import { cents, type FeatureName, features, offerOf, vatOf } from '../world/plan_catalog'
 import { monthsLater } from '../world/plans'
-import { devicesNamed } from './devices'
+import { devicesNamed, ownDevices, requireDevice } from './devices'
 
 /** Price of a package of thirty additional videos, without VAT. */
 export const packagePrice = 6
@@ -17,18 +17,12 @@ export function bundleQuote(call: UserCall, count: number, promoCodes: readonly 
   const { id, bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')
   const market = marketFor(call, call.user)
-  const hasBundle = devicesNamed(call).some(({ plan }) => plan?.basicId === id)
+  const hasBundle = ownDevices(call).some(({ plan }) => plan?.basicId === id)
   const additionalCount = hasBundle ? count : Math.max(0, count - bundle.size)
   const price = (hasBundle ? 0 : bundle.price) + additionalCount * (month + market.markUp)
   const promo = Math.min(price, benefitOf(promoCodes, price))
   const [regular, discount] = [withVat(price, market), withVat(promo, market)]
   return { regular, discount, due: cents(regular - discount) }
-}
-
-const requireDevice = (call: UserCall, key: string) => {
-  const [device] = devicesNamed(call, [key])
-  if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
-  return device
 }
 
 function summary(call: UserCall, planChange: PlanChange, price: Quote) {
@@ -127,7 +121,7 @@ const checkPromoCode = (call: UserCall) => {
 export default forUsers({
   'GET /api/v2/subscription-management/price': call => {
     const parameter = (key: string) => call.query.get(`CameraSubscription.${key}`) ?? ''
-    const device = requireDevice(call, parameter('PhysicalDeviceIdentifier'))
+    const device = requireDevice(call, parameter('PhysicalDeviceIdentifier'), 'manage')
     const packages = Number(call.query.get('UserFeature.UserPackageCount') ?? 0)
     if (packages > 0) {
       const market = marketFor(call, call.user)
@@ -150,7 +144,7 @@ export default forUsers({
     return ok(summary(call, planChange, quote(call, planChange)))
   },
   'GET /api/v4/subscription-management/bundle/price': call => {
-    const keys = call.query.getAll('physicalDeviceIdentifiers[]')
+    const keys = call.query.getAll('physicalDeviceIdentifiers[]').map(key => requireDevice(call, key, 'manage').key)
     const promoCodes = call.query.getAll('promoCodes[]')
     const { regular, discount, due } = bundleQuote(call, keys.length, promoCodes)
     const { vatRate } = marketFor(call, call.user)

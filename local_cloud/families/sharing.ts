@@ -1,12 +1,10 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { type Device, deviceToJson, isOwnedBy, shareWith } from '../world/device'
-import { devicesOffered } from './devices'
+import { type Device, deviceToJson, shareWith } from '../world/device'
+import { devicesOffered, ownDevices, requireDevice } from './devices'
 
 type Rights = Device['shares'][number]['accessRights']
 
 const share = '/api/v1/device-management/share'
-
-const ownDevices = ({ cloud, user }: UserCall) => cloud.world.devices.filter(device => isOwnedBy(device, user))
 
 function invitationOf({ cloud, user, query }: UserCall) {
   const device = cloud.world.devices.find(({ key }) => key === query.get('physicalDeviceIdentifier'))
@@ -49,19 +47,22 @@ export default forUsers({
     }
     const emails = normalize(usersToShareAccessRights)
     if (emails.includes(call.user.email)) throw new Refusal(400, 'CanNotShareWithOwner')
-    for (const { physicalDeviceIdentifier, accessRights } of devicesToShareAccessRights) {
-      const device = ownDevices(call).find(({ key }) => key === physicalDeviceIdentifier)
-      for (const email of device ? emails : []) {
-        const existing = device?.shares.find(one => one.email === email)
+    const changes = devicesToShareAccessRights.map(({ physicalDeviceIdentifier, accessRights }) => ({
+      device: requireDevice(call, physicalDeviceIdentifier),
+      accessRights,
+    }))
+    for (const { device, accessRights } of changes) {
+      for (const email of emails) {
+        const existing = device.shares.find(one => one.email === email)
         if (existing) existing.accessRights = accessRights
-        else device?.shares.push({ email, isAccepted: false, accessRights })
+        else device.shares.push({ email, isAccepted: false, accessRights })
       }
     }
     return ok()
   },
   [`DELETE ${share}/multiple`]: call => {
     const { usersToUnshare, devicesToUnshare } = call.body as Record<'usersToUnshare' | 'devicesToUnshare', string[]>
-    for (const device of ownDevices(call)) if (devicesToUnshare.includes(device.key)) unshare(device, usersToUnshare)
+    for (const device of devicesToUnshare.map(key => requireDevice(call, key))) unshare(device, usersToUnshare)
     return ok()
   },
 })

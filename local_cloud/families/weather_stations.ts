@@ -2,6 +2,7 @@ import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { dayMs, hourMs, instantAt, isoIn, minuteMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { skyAt } from '../world/sky'
+import { requireDevice } from './devices'
 
 const stepMs: Readonly<Record<string, number>> = {
   Minutes: 5 * minuteMs,
@@ -75,10 +76,8 @@ function historyOf(station: Device, from: number, to: number, granularity: strin
 }
 
 function stationOf(call: UserCall): Device {
-  const key = call.query.get('physicalDeviceIdentifier')
-  const station = call.cloud.world.devices.find(device => device.key === key && device.model.code === '420')
-  const isShared = station?.shares.some(({ email }) => email === call.user.email)
-  if (!station || (station.owner !== call.user && !isShared)) throw new Refusal(404, 'DeviceNotFound')
+  const station = requireDevice(call, call.query.get('physicalDeviceIdentifier'))
+  if (station.model.code !== '420') throw new Refusal(404, 'DeviceDoesNotExist')
   return station
 }
 

@@ -1,6 +1,7 @@
 import type { UserCall } from '../family'
 import type { Device } from '../world/device'
 import { singlePrices, vatOf } from '../world/plan_catalog'
+import { isRunning } from '../world/plans'
 import { charge } from './charges'
 import { marketFor, paymentsOf, walletOf } from './wallets'
 
@@ -19,7 +20,7 @@ export const isForced = ({ body, query }: UserCall): boolean =>
  * videos that were bought before. After those, `force` in the request buys a single video.
  */
 export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
-  if (!plan) return false
+  if (!isRunning(plan)) return false
   if (plan.photosLeft !== 0) return true
   if (isVideo && plan.additionalVideos > 0) {
     plan.additionalVideos--

@@ -1,7 +1,7 @@
 import type { UserCall } from '../family'
 import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
-import { devicesOf, isOwnedBy } from '../world/device'
+import { isOwnedBy } from '../world/device'
 import {
   cents,
   type FeatureName,
@@ -46,13 +46,14 @@ export interface Quote {
 const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
 
 /**
- * Returns the device's number among the user's devices on a plan, starting at 1. The price depends on this number. If
- * the device isn't on the plan yet, returns the number that it would get.
+ * Returns the device's number among its owner's devices on a plan, starting at 1. The price depends on this number. If
+ * the device isn't on the plan yet, or the plan is paused, returns the number that it would get.
  */
 export function positionOnPlan(call: UserCall, basicId: number, device?: Device): number {
   if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
-  const others = devicesOf(call.user, call.cloud.world.devices).filter(
-    each => each !== device && isOwnedBy(each, call.user) && each.plan?.basicId === basicId && !isPaused(each.plan),
+  const owner = device?.owner ?? call.user
+  const others = call.cloud.world.devices.filter(
+    each => each !== device && isOwnedBy(each, owner) && each.plan?.basicId === basicId && !isPaused(each.plan),
   )
   return others.length + 1
 }

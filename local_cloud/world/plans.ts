@@ -42,6 +42,9 @@ const statusOf = (traits: ReadonlySet<Trait>) =>
         ? 'ActiveNotPaid'
         : 'Active'
 
+/** Whether the device has a plan that isn't paused. */
+export const isRunning = (plan: Plan | undefined): plan is Plan => plan !== undefined && plan.status !== 'Reactivation'
+
 export const midnight = (at: number) => Math.floor(at / dayMs) * dayMs
 
 /** Adds months to a date. If the new month is too short, returns its last day: January 31 + 1 month = February 28. */
@@ -106,7 +109,7 @@ export function countSent(plan: Plan, photos = 1): void {
  */
 export function numberPlans(plans: readonly Plan[]): void {
   const counts = new Map<number, number>()
-  const running = plans.filter(({ status }) => status !== 'Reactivation')
+  const running = plans.filter(isRunning)
   for (const plan of running.toSorted((one, other) => one.since - other.since)) {
     plan.place = (counts.get(plan.basicId) ?? 0) + 1
     counts.set(plan.basicId, plan.place)
