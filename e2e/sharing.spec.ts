@@ -1,7 +1,10 @@
 import type { Browser, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { storageAfterNews } from './chromium'
-import { list } from './device_settings'
+import { choose, list, openSettings } from './device_settings'
+import { otherPhone } from './other_phone'
+
+test.use({ expectedErrors: [/The server refused 1 of 1 changes of device records/] })
 
 /** Signs in another user on another phone with the same local cloud. */
 async function signInElsewhere(browser: Browser, page: Page, account: { readonly email: string }): Promise<Page> {
@@ -67,6 +70,43 @@ test('shares a camera, and updates each user’s view when the other one changes
   await expect(page.getByText('Only you can see it').first()).toBeVisible()
   await expect(shared).toHaveCount(0)
   await other.context().close()
+})
+
+test('notices that a camera may only be viewed by now, or isn’t shared anymore', async ({ page, localCloud }) => {
+  const owner = await otherPhone(localCloud.url, accounts.ranch)
+  const user = await otherPhone(localCloud.url, accounts.cabin)
+  const share = '/api/v1/device-management/share'
+  const devices: { name: string; physicalDeviceIdentifier: string }[] = await owner(
+    'POST',
+    '/api/v2/device-management/devices',
+    {},
+  )
+  const idOf = (name: string) => devices.find(device => device.name === name)?.physicalDeviceIdentifier ?? ''
+  const setRights = (name: string, accessRights: string) =>
+    owner('POST', `${share}/access/rights`, {
+      usersToShareAccessRights: [accounts.cabin.email],
+      devicesToShareAccessRights: [{ physicalDeviceIdentifier: idOf(name), accessRights }],
+    })
+  for (const name of ['Duck Pond', 'Big Oak Stand']) {
+    await setRights(name, 'FullRights')
+    await user('PATCH', `${share}/accept?physicalDeviceIdentifier=${idOf(name)}`)
+  }
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Duck Pond')
+  await setRights('Duck Pond', 'ViewOnly')
+  await choose(page, 'settings-photo-burst', '3 photos')
+  await expect(page.getByText('You can view this camera, but not change it.')).toBeVisible()
+  await page.goBack()
+
+  await openSettings(page, 'Big Oak Stand')
+  const [usersToUnshare, devicesToUnshare] = [[accounts.cabin.email], [idOf('Big Oak Stand')]]
+  await owner('DELETE', `${share}/multiple`, { usersToUnshare, devicesToUnshare })
+  await page.getByTestId('settings_device_name').fill('OAK')
+  // Saves the name.
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await expect(page.getByText('Big Oak Stand isn’t shared with you anymore.')).toBeVisible()
+  await expect(page.getByTestId('deviceList_device_card|Duck Pond')).toBeVisible()
+  await expect(page.getByTestId('deviceList_device_card|Big Oak Stand')).toHaveCount(0)
 })
 
 test('scrolls to an accepted device in the list of cameras', async ({ page }) => {

@@ -78,17 +78,19 @@ export default forUsers({
     return ok()
   },
   'PUT /api/v1/feeder/:device/program/:program': call => {
+    const { id } = feederOf(call)
     const program = programOf(call)
-    program.feeders.set(feederOf(call).id, { color: colorOf(program.id), isActive: true })
+    program.feeders.set(id, { color: colorOf(program.id), isActive: true })
     return ok()
   },
   'DELETE /api/v1/feeder/:device/program/:program': call => {
-    programOf(call).feeders.delete(feederOf(call).id)
+    const { id } = feederOf(call)
+    programOf(call).feeders.delete(id)
     return ok()
   },
   'PATCH /api/v1/feeder/:device/program/:program/activate': call => {
-    const program = programOf(call)
     const { id } = feederOf(call)
+    const program = programOf(call)
     const isActive = call.query.get('isActive') === 'true'
     program.feeders.set(id, { color: colorOf(program.id), isActive })
     return ok()

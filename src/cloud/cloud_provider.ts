@@ -1,6 +1,7 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
+import type { DeviceRefusal } from '../kernel/failure'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
@@ -51,6 +52,7 @@ export class CloudProvider {
 
   readonly thirdParty: HttpClient
   readonly #changes: ReliableApiCallSender
+  readonly #deviceRefusals = new Subject<DeviceRefusal>()
 
   /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
   constructor(
@@ -68,6 +70,17 @@ export class CloudProvider {
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.thirdParty.hooks.push(...hooks)
+    this.main.hooks.push({
+      onFailure: ({ deviceRefusal }) => void (deviceRefusal && this.#deviceRefusals.next(deviceRefusal)),
+    })
+  }
+
+  /**
+   * Emits when the server has refused a request because its device is gone, or because the user lacks the right to it.
+   * The app's list of devices is outdated then.
+   */
+  get deviceRefusals(): Observable<DeviceRefusal> {
+    return this.#deviceRefusals
   }
 
   get isDemoMode(): boolean {

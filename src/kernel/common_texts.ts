@@ -11,6 +11,10 @@ export const commonTexts = defineTexts({
   lateFailedError: (done: string) => `Something went wrong. This didn’t happen: ${done}`,
   unclearOutageError: 'Something is wrong on our end. Check in a few minutes whether it worked.',
   somethingWentWrongError: 'Something went wrong. Try again.',
+  deviceRefusals: {
+    gone: (name = 'This device') => `${name} was removed, or isn’t shared with you anymore.`,
+    notAllowed: (name = 'this device') => `The owner of ${name} doesn’t allow this anymore.`,
+  },
   linkFailed: 'The link didn’t open. Try it again.',
   externalLinkFailed: 'Your phone didn’t open the link.',
   pageFailedTitle: 'This page didn’t open',

@@ -14,6 +14,8 @@
 export type FailureKind =
   'refused' | 'outage' | 'unreachable' | 'timedOut' | 'cancelled' | 'unclear' | 'unreadable' | 'unexpected'
 
+export type DeviceRefusal = 'gone' | 'notAllowed'
+
 interface FailureDetails {
   readonly status?: number
   readonly code?: string | undefined
@@ -43,6 +45,15 @@ export class AppFailure extends Error {
    */
   get isConnectionFailure(): boolean {
     return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'
+  }
+
+  /**
+   * Why the server refused a request about a device: the device is `gone`, or the user is `notAllowed` to do this with
+   * it. Trying again doesn't help.
+   */
+  get deviceRefusal(): DeviceRefusal | undefined {
+    if (this.code === 'DeviceDoesNotExist') return 'gone'
+    return this.code === 'UserDoesNotHavePermissionToDevice' ? 'notAllowed' : undefined
   }
 
   static from(error: unknown): AppFailure {

@@ -115,8 +115,14 @@ const dismissAfterMs = 5000
 const closingGraceMs = 300
 
 /** Message if it's unknown whether a change was saved, because the connection or the server has failed. */
-export const getMessageForUnknownSaveOutcome = ({ status }: AppFailure): string =>
+const getMessageForUnknownSaveOutcome = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
+
+/** Returns the message about a failed change: `refusal`, unless the kind of failure needs another one. */
+export function getFailureMessage(failure: AppFailure, refusal: string): string {
+  if (failure.kind === 'unclear') return getMessageForUnknownSaveOutcome(failure)
+  return failure.deviceRefusal ? commonTexts.deviceRefusals[failure.deviceRefusal]() : refusal
+}
 
 /** Shows progress, dialogs, sheets and messages. */
 export class Feedback {
@@ -259,8 +265,9 @@ export class Feedback {
     // In demo mode, `showMessage` replaces error messages by one that says that the demo doesn't support the action.
     // That's only right for the error code `NotSupportedInDemoMode`, so show the text of other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(getMessageForUnknownSaveOutcome(failure), { type: 'error', force: true })
-    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
+    const text = getFailureMessage(failure, refusal)
+    if (kind === 'unclear') this.showMessage(text, { type: 'error', force: true })
+    else if (kind !== 'cancelled') this.showMessage(text, { type: 'error', staticText, force })
   }
 
   /**
@@ -270,6 +277,8 @@ export class Feedback {
   #showLateFailure(failure: AppFailure, { done, failed }: ResultMessages): void {
     if (failure.kind === 'unclear') {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
+    } else if (failure.deviceRefusal) {
+      this.showMessage(commonTexts.lateFailedError(done), { type: 'error', force: true })
     } else {
       const isGeneralText = failed === commonTexts.somethingWentWrongError
       this.showFailure(failure, isGeneralText ? commonTexts.lateFailedError(done) : failed, { force: true })

@@ -1,5 +1,6 @@
+import { Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AppFailure } from '../../kernel/failure'
+import { AppFailure, type DeviceRefusal } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -30,6 +31,7 @@ const loadOne = vi.fn()
 const loadRecords = vi.fn()
 const showMessage = vi.fn()
 const message = { value: undefined as unknown }
+const deviceRefusals = new Subject<DeviceRefusal>()
 let callFromNativeApp: (id?: string) => void
 
 function open(): CamerasBloc {
@@ -44,7 +46,7 @@ function open(): CamerasBloc {
     return groups
   }
   const bloc = new CamerasBloc(
-    { send } as never,
+    { send, deviceRefusals } as never,
     { load, loadOne, loadRecords } as never,
     local,
     { showMessage, message, whileLoading: (work: Promise<unknown>) => work } as never,
@@ -184,6 +186,15 @@ it('reloads the whole list if the device that the native app names is gone', asy
   callFromNativeApp('c')
   await waitForPendingPromises()
   expect(idsOf(bloc)).toEqual(['a', 'c'])
+})
+
+it('reloads the devices once when the server refuses several requests because a device is gone', async () => {
+  open()
+  loadRecords.mockClear()
+  deviceRefusals.next('gone')
+  deviceRefusals.next('gone')
+  await waitForPendingPromises()
+  expect(loadRecords).toHaveBeenCalledOnce()
 })
 
 it('loads the missing status of a device before its battery is judged, and says so if that fails', async () => {

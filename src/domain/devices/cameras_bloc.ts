@@ -50,6 +50,7 @@ export class CamerasBloc {
   #reason: 'change' | 'openedPage' | 'user' = 'change'
   #isLossReported = false
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
+  readonly #records = new DeduplicatedRequest(signal => this.#loadRecords(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -60,6 +61,7 @@ export class CamerasBloc {
   ) {
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(this.#load)
+    this.#opened.add(this.#records)
     const lists = [local.cameras.records, local.groups.records, this.#selected, this.#status] as const
     this.#opened.add(combineLatest(lists).subscribe(() => this.#publish()))
     this.#opened.add(
@@ -67,6 +69,10 @@ export class CamerasBloc {
         method: 'refreshCameras',
         handle: id => void (id === undefined ? this.refresh() : this.refreshItem(id)),
       }),
+    )
+    // Open pages then notice that a device was removed, or that the user has lost the right to it.
+    this.#opened.add(
+      cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(joinLimitMs) || this.#records.run())),
     )
   }
 
@@ -120,7 +126,8 @@ export class CamerasBloc {
     const isNew = this.local.cameras.find(id) === undefined
     try {
       if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') {
-        if (isNew) void this.#loadPositions()
+        // The response for a single new device doesn't contain its position in the list.
+        if (isNew) void this.#records.run('after')
         return
       }
     } catch (error) {
@@ -158,12 +165,14 @@ export class CamerasBloc {
     this.#opened.dispose()
   }
 
-  /** Loads the order of all devices, since the response for a single new device doesn't contain its position. */
-  async #loadPositions(): Promise<void> {
+  /** Loads the devices without their details. */
+  async #loadRecords(signal: AbortSignal): Promise<'ready' | 'failed'> {
     try {
-      await this.cameras.loadRecords(this.#closed.signal)
+      await this.cameras.loadRecords(signal)
+      return 'ready'
     } catch (error) {
-      AppLogger.d(`Failed to load the position of a new device: ${error}`)
+      AppLogger.d(`Failed to load the list of devices: ${error}`)
+      return 'failed'
     }
   }
 

@@ -7,6 +7,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraModel } from '../../models/camera/camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
 import { getCameraFieldsFromRegisteredDevice } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
@@ -81,6 +82,10 @@ export class DeviceDetailsChangeUseCase {
     // If only one device was changed, any refusal is about this device, even if the response doesn't contain the
     // device's ID.
     const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
+    if (refused.length > 0) {
+      // The device may be gone, or the user may have lost the right to change it. So update the app's list.
+      void this.#reload(refused).catch(error => AppLogger.d(`Failed to reload devices after a refusal: ${error}`))
+    }
     const accepted = ids.filter(id => !refused.includes(id))
     this.local.cameras.changeAll(accepted, () => fieldsOf(change))
     for (const id of accepted) {
@@ -96,13 +101,7 @@ export class DeviceDetailsChangeUseCase {
    * values count as refused, and the app shows their current values. Ignores devices that don't exist any more.
    */
   async saveUnlessChanged({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
-    const response = this.local.cameras.startRequest()
-    const devicesById = new Map(
-      (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
-    )
-    response.mergeFields(
-      new Map([...devicesById].map(([id, device]) => [id, getCameraFieldsFromRegisteredDevice(device)])),
-    )
+    const devicesById = await this.#reload(ids)
     const untouched: string[] = []
     for (const id of ids) {
       const device = devicesById.get(id)
@@ -138,6 +137,19 @@ export class DeviceDetailsChangeUseCase {
     const pounds = await this.cloud.send(getHopperSize(cloudId), { signal })
     this.#hopperSizes.set(id, pounds)
     return pounds
+  }
+
+  /** Loads the current data of devices into the app's list, and removes devices that the user doesn't have any more. */
+  async #reload(ids: readonly string[]): Promise<ReadonlyMap<string, CameraModel>> {
+    const response = this.local.cameras.startRequest()
+    const devicesById = new Map(
+      (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
+    )
+    response.mergeFields(
+      new Map([...devicesById].map(([id, device]) => [id, getCameraFieldsFromRegisteredDevice(device)])),
+    )
+    for (const id of ids) if (!devicesById.has(id)) response.put(id, undefined)
+    return devicesById
   }
 
   async #saveHopperSize(id: string, pounds: number): Promise<void> {

@@ -3,6 +3,8 @@ import { defineTexts } from '../../kernel/texts'
 export const devicesTexts = defineTexts({
   refreshError: 'The list of devices couldn’t be refreshed. Pull it down to try again.',
   statusMissing: (name: string) => `${name}’s status didn’t load. Try again in a moment.`,
+  removed: (name: string) => `${name} was removed.`,
+  noLongerShared: (name: string) => `${name} isn’t shared with you anymore.`,
   linkedCameraMissing: 'This camera isn’t in your account.',
   ungrouped: 'Not in a group',
   allDevices: 'All devices',

@@ -1,6 +1,9 @@
-import { useDependency } from '../../kernel/page_context'
+import { useContext, useEffect, useRef } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { PageStackEntryContext, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** The current data of a device. Undefined until it has been loaded. */
@@ -11,3 +14,19 @@ export function useDeviceById(id: string): AppCameraModel | undefined {
 
 /** Returns the current data of a device. Until it is loaded, returns `opened`, the data that the page received. */
 export const useUpToDateDevice = (opened: AppCameraModel): AppCameraModel => useDeviceById(opened.id) ?? opened
+
+/** Closes the page with a message if its device disappears from the list, for example because another phone removed it. */
+export function useClosePageWithDevice({ id, name, isForeign }: AppCameraModel): void {
+  const router = useRouter()
+  const page = useContext(PageStackEntryContext)
+  const feedback = useDependency(Feedback)
+  const isListed = useDeviceById(id) !== undefined
+  const wasListed = useRef(isListed)
+  useEffect(() => {
+    if (wasListed.current && !isListed && page) {
+      feedback.showMessage((isForeign ? texts.noLongerShared : texts.removed)(name), { force: true })
+      router.closeFinished(page)
+    }
+    wasListed.current = isListed
+  }, [isListed, page, feedback, router, isForeign, name])
+}

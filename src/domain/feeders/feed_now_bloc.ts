@@ -2,6 +2,7 @@ import { combineLatest } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { getMillisecondsSince } from '../../kernel/clock'
+import { commonTexts } from '../../kernel/common_texts'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -138,9 +139,10 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
+        const refusal = failure.deviceRefusal ? commonTexts.deviceRefusals[failure.deviceRefusal] : texts.refused
         // If the feeder is unreachable, the cached data doesn't show this yet. So reload the device.
         if (isUnreachable) void this.cameras.refreshItem(id)
-        return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
+        return this.feedback.showMessage((isUnreachable ? texts.notSupported : refusal)(name), { type: 'error' })
       }
       const wasSeen = this.choices.of(pendingFeedings).value[id]?.is === 'seen'
       if (!wasSeen && getMillisecondsSince(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })

@@ -251,6 +251,13 @@ it('rejects a forbidden request without ending the session or renewing a new tok
   expect([fake.count('refresh-token'), onSignedOut.mock.calls.length]).toEqual([1, 0])
 })
 
+it('doesn’t renew the token if the user lacks the right to a device', async () => {
+  await auth.login('jo@x.com', 'secret', true)
+  Object.assign(fake, { forbidden: '/things/feeder', refusalText: 'UserDoesNotHavePermissionToDevice' })
+  await expect(cloud.send(getThing('feeder'))).rejects.toMatchObject({ deviceRefusal: 'notAllowed' })
+  expect(fake.count('refresh-token')).toBe(0)
+})
+
 describe('signing in', () => {
   it('as a guest stores neither password nor refresh token, and the session ends at the first refusal', async () => {
     await auth.login('jo@x.com', 'secret', false)

@@ -49,7 +49,7 @@ export class SessionRenewal implements HttpInterceptor {
 
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudResponse | undefined> {
     if (failure.kind === 'unreachable') this.connectivity.markOffline()
-    return failure.status === 401 || (failure.status === 403 && !this.#isTokenFresh)
+    return failure.status === 401 || (failure.status === 403 && !failure.deviceRefusal && !this.#isTokenFresh)
       ? this.#renewAndRepeat(request, failure)
       : undefined
   }

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useActiveStatusEvents } from '../../domain/devices/status_events/use_active_status_events'
-import { useUpToDateDevice } from '../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {
@@ -32,6 +32,7 @@ import { feedingSpeedTexts } from './feeding_speed_texts'
  */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederPageArgs>) {
   const feeder = useUpToDateDevice(camera)
+  useClosePageWithDevice(feeder)
   const bloc = useDependency(FeedNowBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

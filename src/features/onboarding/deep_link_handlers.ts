@@ -1,5 +1,6 @@
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { closeOpenPages, defineDeepLinkHandler, hasOpenPageOrDialog } from '../../domain/home/deep_link_handler'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/device_activation_model'
@@ -33,7 +34,9 @@ export const deepLinkHandlers = [
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openDeviceActivation(get(Router), activation, listedDevice)
       } catch (error) {
-        feedback.showFailure(error, texts.codeProblems[classifyImeiCheckError(error)])
+        // For an unknown IMEI, the error code is the same as for a removed device. So `showFailure` would show the wrong text.
+        const problem = texts.codeProblems[classifyImeiCheckError(error)]
+        if (AppFailure.from(error).kind !== 'cancelled') feedback.showMessage(problem, { type: 'error' })
       }
     },
   }),

@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { useUpToDateDevice } from '../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../domain/devices/use_device'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
@@ -32,6 +32,7 @@ const chartCount = 6
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useDependency(WeatherStationBloc)
   const station = useUpToDateDevice(argument)
+  useClosePageWithDevice(station)
   const cameras = useDependency(CamerasBloc)
   usePageVisibleEffect(() => void cameras.refreshIfStale())
   const [controller] = useState(() => new PagerController())

@@ -11,6 +11,7 @@ import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../
 import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -101,6 +102,7 @@ function Content() {
   const { data: shown } = useObservableValue(bloc.settings)
   const unsentDetails = useObservableValue(bloc.unsentDetails)
   const canChange = useObservableValue(useDependency(ConnectivityUseCase).networkStatus)
+  useClosePageWithDevice(camera)
   const view = useMemo(() => {
     const device = combineDeviceWithSettings(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
-import { getMessageForUnknownSaveOutcome } from '../../kernel/feedback'
+import { getFailureMessage } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -35,8 +35,7 @@ export function useTextFieldState(savedValue: string) {
       await saving
     } catch (error) {
       setText(savedValue)
-      const failure = AppFailure.from(error)
-      setError(failure.kind === 'unclear' ? getMessageForUnknownSaveOutcome(failure) : texts.notSaved)
+      setError(getFailureMessage(AppFailure.from(error), texts.notSaved))
     }
     setIsSaving(false)
   }

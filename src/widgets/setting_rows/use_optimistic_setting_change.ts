@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
-import { Feedback, getMessageForUnknownSaveOutcome } from '../../kernel/feedback'
+import { Feedback, getFailureMessage } from '../../kernel/feedback'
 import { useCheckIfPageIsOnTop, useDependency } from '../../kernel/page_context'
 import { settingRowTexts as texts } from './setting_row_texts'
 
@@ -44,8 +44,8 @@ export function useOptimisticSettingChange<T>(
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportError('saving a setting', error)
-    if (failure.kind === 'unclear') return getMessageForUnknownSaveOutcome(failure)
-    return explain?.(failure) ?? (networkStatus.value ? texts.notSaved : texts.notSavedOffline)
+    const refusal = explain?.(failure) ?? (networkStatus.value ? texts.notSaved : texts.notSavedOffline)
+    return getFailureMessage(failure, refusal)
   }
   const change = async (next: T) => {
     if (chosen || next === undefined || next === null) return

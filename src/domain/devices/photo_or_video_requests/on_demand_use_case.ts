@@ -5,7 +5,7 @@ import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { sendInBatches } from '../../../cloud/send_in_batches'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'
-import { AppFailure } from '../../../kernel/failure'
+import { AppFailure, type DeviceRefusal } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
@@ -21,7 +21,8 @@ import type { PurchaseProcessor, UnsentReason } from '../../plans/purchases'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
-export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | UnsentReason | PlanMediaLimitError
+export type OnDemandError =
+  'error' | 'unclear' | 'notSupported' | 'cardRefused' | DeviceRefusal | UnsentReason | PlanMediaLimitError
 
 export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
 
@@ -107,8 +108,8 @@ export class OnDemandUseCase {
       return 'taken'
     } catch (error) {
       AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
-      const { kind, code } = AppFailure.from(error)
-      if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
+      const { kind, code, deviceRefusal } = AppFailure.from(error)
+      if (kind !== 'unclear') return refusals[code ?? ''] ?? deviceRefusal ?? 'error'
       // The camera may have received the request. Treat it as sent until the camera's state is known, so that the user
       // doesn't request the same again.
       this.#markRequested(id)

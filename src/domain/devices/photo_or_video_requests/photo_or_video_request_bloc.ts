@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
+import { commonTexts } from '../../../kernel/common_texts'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import { provideWhileSignedIn } from '../../../kernel/scope'
@@ -37,6 +38,7 @@ const errorTexts = {
   unclear: texts.unclear,
   cardRefused: texts.cardRefused,
   error: texts.camerasOnDemandError,
+  ...commonTexts.deviceRefusals,
   otherPayment: () => paymentProtectionTexts.otherPayment,
   notStored: () => paymentProtectionTexts.notStored,
 } as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>

@@ -1,6 +1,6 @@
 import { CalendarClock } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
   getFeedingPlannerAnalyticsProperties,
   getFeedingTimeAnalyticsProperties,
@@ -32,6 +32,7 @@ import { ProgramsHeader } from './programs_header'
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs>) {
   const feeder = useUpToDateDevice(argument.camera)
+  useClosePageWithDevice(feeder)
   const useCase = useDependency(FeederProgramUseCase)
   const bloc = useDependency(FeederProgramBloc)
   const analytics = useDependency(AnalyticsUseCase)

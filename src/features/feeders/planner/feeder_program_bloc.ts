@@ -243,7 +243,7 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        if (failure.kind === 'refused') {
+        if (failure.kind === 'refused' && !failure.deviceRefusal) {
           await reload
           if (this.#showDeletion(details)) return
         }

@@ -2,7 +2,7 @@ import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -22,6 +22,7 @@ import { DevicePlanInOldDesign } from './device_plan_in_old_design'
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useDependency(DevicePlansStore)
   const camera = useUpToDateDevice(argument.camera)
+  useClosePageWithDevice(camera)
   const { id } = camera
   const planState = useObservableValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
