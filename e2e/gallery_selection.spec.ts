@@ -145,14 +145,22 @@ test('leaves photos of a view-only camera in the trash after “select all”', 
   await expect(page.getByText(`Photos from ${viewOnly} aren’t selected anymore`)).toBeVisible()
 })
 
-test('adds a new tag to several photos at once', async ({ page }) => {
+test('adds a new tag to several photos at once, except one that another phone has deleted', async ({
+  page,
+  localCloud,
+}) => {
   await openGallery(page)
   await page.getByRole('button', { name: 'Select photos' }).click()
-  for (const at of [0, 1]) await tiles(page).nth(at).click()
+  for (const at of [0, 1, 2]) await tiles(page).nth(at).click()
+  const deleted = await guidOf(page, 1)
+  const phone = await otherPhone(localCloud.url, accounts.cabin)
+  await phone('DELETE', '/api/v1/file-manager/images', [deleted])
+  await phone('DELETE', '/api/v1/file-manager/trash', [deleted])
   await page.getByTestId('gallery_page_tags').click()
   await page.getByLabel('Add a tag').fill('Old Crooked Horn')
   await page.getByTestId('add_tag_right_tick').click()
   await expect(page.getByText(/have new tags/)).toBeVisible()
+  await expect(tileOf(page, deleted)).toHaveCount(0)
 
   await page.getByRole('button', { name: 'Select photos' }).click()
   await tiles(page).first().click()

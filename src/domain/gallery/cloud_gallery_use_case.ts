@@ -47,6 +47,7 @@ import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_us
  */
 const UnreadPage = z.object({ images: createSchemaWithFallback(z.array(z.unknown()), []) })
 const validatedAtOnce = 5
+const checkedAtOnce = 10
 
 /**
  * The user's cameras by cloud ID. All gallery items of a camera refer to the same object, which saves memory in long
@@ -189,8 +190,27 @@ export class CloudGalleryUseCase {
   }
 
   updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
-    const updates = items.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
-    return this.cloud.send(updateFavorites(updates, this.#version))
+    return this.changeExisting(items, existing => {
+      const updates = existing.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
+      return this.cloud.send(updateFavorites(updates, this.#version))
+    })
+  }
+
+  /**
+   * Calls `change`. If the server refuses it because some items were deleted, for example by another phone, removes
+   * them from all galleries and changes the others.
+   */
+  async changeExisting<T>(
+    items: readonly GalleryItemModel[],
+    change: (items: readonly GalleryItemModel[]) => Promise<T>,
+  ): Promise<T> {
+    try {
+      return await change(items)
+    } catch (error) {
+      const existing = AppFailure.from(error).kind === 'refused' ? await this.#removeMissing(items) : items
+      if (existing.length === items.length || existing.length === 0) throw error
+      return change(existing)
+    }
   }
 
   /** Moves items to the trash. Items that no longer exist count as deleted. */
@@ -247,6 +267,19 @@ export class CloudGalleryUseCase {
     } catch (error) {
       AppLogger.i(`Failed to reset counters ${error}`)
     }
+  }
+
+  /** Removes items that no longer exist on the server from all galleries. Resolves to the others. */
+  async #removeMissing(items: readonly GalleryItemModel[]): Promise<readonly GalleryItemModel[]> {
+    const existing: GalleryItemModel[] = []
+    for (let at = 0; at < items.length; at += checkedAtOnce) {
+      const batch = items.slice(at, at + checkedAtOnce)
+      const found = await Promise.all(batch.map(({ imageGuid, deviceId }) => this.loadItem(imageGuid, deviceId)))
+      existing.push(...batch.filter((_, index) => found[index]))
+    }
+    const missing = items.filter(item => !existing.includes(item)).map(({ imageGuid }) => imageGuid)
+    if (missing.length > 0) this.deleted.next(new Set(missing))
+    return existing
   }
 
   get #version(): GalleryApiVersion {

@@ -28,6 +28,7 @@ export const galleryTexts = defineTexts({
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. You can view them, but not tag them.`,
   tagsAdded: (tagged: PhotoAndVideoCount) =>
     `${formatPhotoAndVideoCount(tagged)} ${tagged.count === 1 ? 'has' : 'have'} new tags.`,
+  taggedMissing: 'These photos are no longer there.',
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',

@@ -25,11 +25,16 @@ export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
     const { items } = gallery.selection
     try {
       const lateMessages = { done: texts.tagsAdded(gallery.selection.countMedia()), failed: `${texts.addTagsError}.` }
-      await feedback.whileLoading(tags.addTags(items, names), undefined, lateMessages)
+      const work = cloud.changeExisting(items, existing => tags.addTags(existing, names))
+      await feedback.whileLoading(work, undefined, lateMessages)
       return true
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return false
       AppLogger.e('Failed to save the tags of the selected photos', error)
+      if (gallery.selection.items.length === 0) {
+        feedback.showMessage(texts.taggedMissing, { type: 'error' })
+        return false
+      }
       const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }
       const buttons = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
       return (await feedback.dialog(ConfirmationDialog, { ...question, ...buttons })) === true && save(names)
