@@ -21,6 +21,7 @@ interface FailureDetails {
   readonly code?: string | undefined
   readonly body?: unknown
   readonly cause?: unknown
+  readonly explanation?: string
 }
 
 export class AppFailure extends Error {
@@ -30,6 +31,8 @@ export class AppFailure extends Error {
   readonly code: string | undefined
   /** The complete error response, for the few callers that need more than its code. */
   readonly body: unknown
+  /** Tells the user the reason. Replaces the general message of the failed action. */
+  readonly explanation: string | undefined
 
   constructor(kind: FailureKind, about: string, more: FailureDetails = {}) {
     super(about, { cause: more.cause })
@@ -37,6 +40,7 @@ export class AppFailure extends Error {
     this.status = more.status
     this.code = more.code
     this.body = more.body
+    this.explanation = more.explanation
   }
 
   /**

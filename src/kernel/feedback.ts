@@ -121,7 +121,8 @@ const getMessageForUnknownSaveOutcome = ({ status }: AppFailure): string =>
 /** Returns the message about a failed change: `refusal`, unless the kind of failure needs another one. */
 export function getFailureMessage(failure: AppFailure, refusal: string): string {
   if (failure.kind === 'unclear') return getMessageForUnknownSaveOutcome(failure)
-  return failure.deviceRefusal ? commonTexts.deviceRefusals[failure.deviceRefusal]() : refusal
+  if (failure.deviceRefusal) return commonTexts.deviceRefusals[failure.deviceRefusal]()
+  return failure.explanation ?? refusal
 }
 
 /** Shows progress, dialogs, sheets and messages. */

@@ -20,7 +20,8 @@ let changes: number
 const cloud = {
   async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     const isDeletion = method === 'DELETE'
-    if (isDeletion && names.length === 0) throw new AppFailure('refused', 'on purpose', { status: 404 })
+    if ((isDeletion || method === 'PATCH') && names.length === 0)
+      throw new AppFailure('refused', 'on purpose', { status: 404 })
     if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
       names = isDeletion ? [] : [...names, (body as { groupName: string }).groupName]
       isOffline = ++changes === 1
@@ -53,5 +54,14 @@ it('removes a group that an earlier attempt has already deleted on the server', 
   await expect(groups.deleteGroup(0)).rejects.toBe(noConnection)
   isOffline = false
   await groups.deleteGroup(0)
+  expect(local.groups.records.value).toEqual([])
+})
+
+it('removes a group that another phone has deleted, and says so instead of asking to try again', async () => {
+  names = ['Creek']
+  await groups.getGroups()
+  names = []
+  const explanation = '“Creek” was deleted on another phone.'
+  await expect(groups.renameGroup(0, 'Pond')).rejects.toMatchObject({ explanation })
   expect(local.groups.records.value).toEqual([])
 })

@@ -14,6 +14,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 /** Loads the groups into the local list, in the order that the user has chosen. */
@@ -60,7 +61,7 @@ export class CamerasGroupUseCase {
   }
 
   async renameGroup(id: number, name: string): Promise<void> {
-    await this.#send(`update group name ${id}`, renameGroup(id, name))
+    await this.#sendChange(id, `update group name ${id}`, renameGroup(id, name))
     this.#change(id, () => ({ name }))
   }
 
@@ -77,7 +78,7 @@ export class CamerasGroupUseCase {
   }
 
   async addDevicesToGroup(id: number, added: readonly string[]): Promise<void> {
-    await this.#send(`add device to group ${id}`, addDevicesToGroup(id, added))
+    await this.#sendChange(id, `add device to group ${id}`, addDevicesToGroup(id, added))
     this.#change(id, ({ devices }) => ({ devices: [...new Set([...devices, ...added])] }))
   }
 
@@ -93,7 +94,7 @@ export class CamerasGroupUseCase {
   }
 
   async removeDevicesFromGroup(id: number, removed: readonly string[]): Promise<void> {
-    await this.#send(`remove device from group ${id}`, removeDevicesFromGroup(id, removed))
+    await this.#sendChange(id, `remove device from group ${id}`, removeDevicesFromGroup(id, removed))
     this.#change(id, ({ devices }) => ({ devices: devices.filter(device => !removed.includes(device)) }))
   }
 
@@ -147,6 +148,21 @@ export class CamerasGroupUseCase {
 
   #change(id: number, change: (group: CameraGroupModel) => Partial<CameraGroupModel>): void {
     this.local.groups.change(String(id), change)
+  }
+
+  /** Sends a change of a group. If the server refuses it, reloads the groups: another phone may have deleted this one. */
+  async #sendChange(id: number, action: string, operation: ApiCall<void>): Promise<void> {
+    const find = () => this.local.groups.find(String(id))
+    const group = find()
+    try {
+      await this.#send(action, operation)
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'refused') throw error
+      await this.getGroups().catch(reason => AppLogger.d(`Failed to reload the groups after a refusal: ${reason}`))
+      if (!group || find()) throw error
+      const explanation = texts.groupDeleted(group.name)
+      throw new AppFailure('refused', 'The group no longer exists', { cause: error, explanation })
+    }
   }
 
   async #send(action: string, operation: ApiCall<void>): Promise<void> {

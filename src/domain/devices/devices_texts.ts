@@ -5,6 +5,7 @@ export const devicesTexts = defineTexts({
   statusMissing: (name: string) => `${name}’s status didn’t load. Try again in a moment.`,
   removed: (name: string) => `${name} was removed.`,
   noLongerShared: (name: string) => `${name} isn’t shared with you anymore.`,
+  groupDeleted: (name: string) => `“${name}” was deleted on another phone.`,
   linkedCameraMissing: 'This camera isn’t in your account.',
   ungrouped: 'Not in a group',
   allDevices: 'All devices',

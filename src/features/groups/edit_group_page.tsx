@@ -1,9 +1,10 @@
 import { CameraOff, X } from 'lucide-react'
-import { type RefObject, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
+import { devicesTexts } from '../../domain/devices/devices_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -38,7 +39,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const bloc = useDependency(CamerasBloc)
   const container = useObservableValue(bloc.container)
   const groups = container.data?.allGroups ?? []
-  const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
+  const listed = groups.find(({ id }) => id === argument.group.id)
+  const group = listed ?? argument.group
   const { unsaved } = useDependency(UnsavedGroupNames)
   // The name that the user has typed. While it's undefined, the field shows the saved name.
   const [draft, setDraft] = useState(unsaved.get(group.id))
@@ -46,6 +48,12 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const scroller = useRef<HTMLDivElement>(null)
   const nameError = getCameraGroupNameError(name, groups, group)
   usePageVisibleEffect(() => void bloc.refreshIfStale())
+  const isDeleted = container.status === 'ready' && !listed
+  useEffect(() => {
+    if (!isDeleted) return
+    feedback.showMessage(devicesTexts.groupDeleted(argument.group.name))
+    close()
+  }, [isDeleted, feedback, argument, close])
 
   const newName = name.trim()
   const isRenamed = !nameError && newName !== group.name
