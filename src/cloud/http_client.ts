@@ -69,7 +69,8 @@ export class HttpClient {
         const repaired = await hook.onFailure?.(failure, request)
         if (repaired) return repaired
       }
-      throw failure
+      // A hook may have signed the user out, which aborts the user's requests. Nobody needs to know about this failure then.
+      throw request.signal?.aborted ? cancellation(request, failure) : failure
     }
   }
 

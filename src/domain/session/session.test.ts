@@ -189,7 +189,8 @@ describe('requests of a signed-in user', () => {
     async (refreshStatus, loginStatus) => {
       fake.token = 'changed'
       Object.assign(fake, { refreshStatus, loginStatus })
-      await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
+      // Nobody reports a canceled request. Its error message would cover the one about the sign-out.
+      await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'cancelled' })
       expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
       expect(stored()).toEqual(['email'])
     },
