@@ -327,7 +327,8 @@ export class LiveViewBloc {
     return states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
   }
 
-  async #reasonOf({ kind, code }: AppFailure): Promise<LiveViewEndReason> {
+  async #reasonOf({ kind, code, deviceRefusal }: AppFailure): Promise<LiveViewEndReason> {
+    if (deviceRefusal) return 'accessLost'
     if (code === 'LiveViewSubscriptionLimit') return 'outOfMinutes'
     if (kind === 'timedOut') this.analytics.failed('HTTP Request Timeout')
     if (code !== busyCode) return 'failed'
@@ -459,7 +460,7 @@ export class LiveViewBloc {
       case 'init':
         this.#connect().catch(error => {
           this.parts.logger.error('LiveViewBloc: can not start LiveView', error)
-          this.#end('failed')
+          this.#end(AppFailure.from(error).deviceRefusal ? 'accessLost' : 'failed')
         })
         return
       case 'started':
