@@ -71,6 +71,7 @@ describe('location editor', () => {
     const send = vi
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
+      .mockRejectedValueOnce(new Error('The device can’t be reloaded'))
       .mockResolvedValue([])
     const useCase = new DeviceDetailsChangeUseCase({ send }, local)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
