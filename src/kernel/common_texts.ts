@@ -12,8 +12,8 @@ export const commonTexts = defineTexts({
   unclearOutageError: 'Something is wrong on our end. Check in a few minutes whether it worked.',
   somethingWentWrongError: 'Something went wrong. Try again.',
   deviceRefusals: {
-    gone: (name = 'This device') => `${name} was removed, or isn’t shared with you anymore.`,
-    notAllowed: (name = 'this device') => `The owner of ${name} doesn’t allow this anymore.`,
+    gone: (name = 'The device') => `${name} was removed, or isn’t shared with you anymore.`,
+    notAllowed: (name = 'the device') => `The owner of ${name} doesn’t allow this anymore.`,
   },
   linkFailed: 'The link didn’t open. Try it again.',
   externalLinkFailed: 'Your phone didn’t open the link.',

@@ -16,7 +16,8 @@ export function useDeviceById(id: string): AppCameraModel | undefined {
 export const useUpToDateDevice = (opened: AppCameraModel): AppCameraModel => useDeviceById(opened.id) ?? opened
 
 /** Closes the page with a message if its device disappears from the list, for example because another phone removed it. */
-export function useClosePageWithDevice({ id, name, isForeign }: AppCameraModel): void {
+export function useClosePageWithDevice(device: AppCameraModel | undefined): void {
+  const { id = '', name = '', isForeign } = device ?? {}
   const router = useRouter()
   const page = useContext(PageStackEntryContext)
   const feedback = useDependency(Feedback)

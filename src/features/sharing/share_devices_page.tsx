@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -38,7 +39,10 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const all = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records) ?? []
-  const cameras = argument.cameras.map(camera => all.find(({ id }) => id === camera.id) ?? camera)
+  // Leaves out devices that another phone has removed. If none is left, the page closes.
+  const listed = argument.cameras.flatMap(camera => all.find(({ id }) => id === camera.id) ?? [])
+  const cameras = listed.length > 0 ? listed : argument.cameras
+  useClosePageWithDevice(cameras[0])
   const names = cameras.map(({ name }) => name).join(', ')
   const [people, setPeople] = useState<AccessRightsByEmail>(new Map())
   const [input, setInput] = useState('')
