@@ -152,10 +152,10 @@ test('offers nothing that a shared camera with a paused plan can’t do, and say
 })
 
 test('ends the live view of a shared camera when its owner stops sharing it', async ({ page, localCloud }) => {
-  const unshare = await shareDevice(localCloud.url, 'Creek Crossing', accounts.ranch, accounts.cabin)
+  const { stopSharing } = await shareDevice(localCloud.url, 'Creek Crossing', accounts.ranch, accounts.cabin)
   await signIn(page, accounts.cabin)
   await watch(page, 'Creek Crossing')
-  await unshare()
+  await stopSharing()
   await expect(page.getByText('You can’t watch this camera anymore')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Creek Crossing')).toHaveCount(0)

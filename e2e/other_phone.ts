@@ -16,15 +16,15 @@ export async function otherPhone(cloudUrl: string, { email }: { readonly email: 
 }
 
 /**
- * Shares a device with a user who can then edit it, and accepts the invitation. Returns a function that stops sharing
- * it.
+ * Shares a device with a user who can then edit it, and accepts the invitation. Returns functions that change the user's
+ * rights and that stop sharing.
  */
 export async function shareDevice(
   cloudUrl: string,
   name: string,
   owner: { readonly email: string },
   { email }: { readonly email: string },
-): Promise<() => Promise<unknown>> {
+) {
   const share = '/api/v1/device-management/share'
   const [ownersPhone, phone] = [await otherPhone(cloudUrl, owner), await otherPhone(cloudUrl, { email })]
   const devices = (await ownersPhone('POST', '/api/v2/device-management/devices', {})) as readonly {
@@ -32,10 +32,14 @@ export async function shareDevice(
     readonly physicalDeviceIdentifier: string
   }[]
   const id = devices.find(device => device.name === name)?.physicalDeviceIdentifier
-  await ownersPhone('POST', `${share}/access/rights`, {
-    usersToShareAccessRights: [email],
-    devicesToShareAccessRights: [{ physicalDeviceIdentifier: id, accessRights: 'FullRights' }],
-  })
+  const setRights = (accessRights: 'FullRights' | 'ViewOnly') =>
+    ownersPhone('POST', `${share}/access/rights`, {
+      usersToShareAccessRights: [email],
+      devicesToShareAccessRights: [{ physicalDeviceIdentifier: id, accessRights }],
+    })
+  await setRights('FullRights')
   await phone('PATCH', `${share}/accept?physicalDeviceIdentifier=${id}`)
-  return () => ownersPhone('DELETE', `${share}/multiple`, { usersToUnshare: [email], devicesToUnshare: [id] })
+  const stopSharing = () =>
+    ownersPhone('DELETE', `${share}/multiple`, { usersToUnshare: [email], devicesToUnshare: [id] })
+  return { setRights, stopSharing }
 }

@@ -2,7 +2,7 @@ import type { Browser, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { storageAfterNews } from './chromium'
 import { choose, list, openSettings } from './device_settings'
-import { otherPhone } from './other_phone'
+import { shareDevice } from './other_phone'
 
 test.use({ expectedErrors: [/The server refused 1 of 1 changes of device records/] })
 
@@ -73,34 +73,17 @@ test('shares a camera, and updates each user’s view when the other one changes
 })
 
 test('notices that a camera may only be viewed by now, or isn’t shared anymore', async ({ page, localCloud }) => {
-  const owner = await otherPhone(localCloud.url, accounts.ranch)
-  const user = await otherPhone(localCloud.url, accounts.cabin)
-  const share = '/api/v1/device-management/share'
-  const devices: { name: string; physicalDeviceIdentifier: string }[] = await owner(
-    'POST',
-    '/api/v2/device-management/devices',
-    {},
-  )
-  const idOf = (name: string) => devices.find(device => device.name === name)?.physicalDeviceIdentifier ?? ''
-  const setRights = (name: string, accessRights: string) =>
-    owner('POST', `${share}/access/rights`, {
-      usersToShareAccessRights: [accounts.cabin.email],
-      devicesToShareAccessRights: [{ physicalDeviceIdentifier: idOf(name), accessRights }],
-    })
-  for (const name of ['Duck Pond', 'Big Oak Stand']) {
-    await setRights(name, 'FullRights')
-    await user('PATCH', `${share}/accept?physicalDeviceIdentifier=${idOf(name)}`)
-  }
+  const share = (name: string) => shareDevice(localCloud.url, name, accounts.ranch, accounts.cabin)
+  const [pond, stand] = [await share('Duck Pond'), await share('Big Oak Stand')]
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Duck Pond')
-  await setRights('Duck Pond', 'ViewOnly')
+  await pond.setRights('ViewOnly')
   await choose(page, 'settings-photo-burst', '3 photos')
   await expect(page.getByText('You can view this camera, but not change it.')).toBeVisible()
   await page.goBack()
 
   await openSettings(page, 'Big Oak Stand')
-  const [usersToUnshare, devicesToUnshare] = [[accounts.cabin.email], [idOf('Big Oak Stand')]]
-  await owner('DELETE', `${share}/multiple`, { usersToUnshare, devicesToUnshare })
+  await stand.stopSharing()
   await page.getByTestId('settings_device_name').fill('OAK')
   // Saves the name.
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
