@@ -103,6 +103,8 @@ function useRequests(item: GalleryItemModel) {
     else if (outcome === 'cardRefused') feedback.showMessage(photoOrVideoRequestTexts.cardRefused(), { type: 'error' })
     else if (outcome === 'otherPayment' || outcome === 'notStored')
       feedback.showMessage(paymentProtectionTexts[outcome], { type: 'error', force: true })
+    else if (outcome === 'gone' || outcome === 'notAllowed')
+      feedback.showMessage(commonTexts.deviceRefusals[outcome](name), { type: 'error' })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else if (isAwaited) void feedback.dialog(NoticeDialog, notices[outcome])
     else feedback.showMessage(notices[outcome].message, { type: 'error', force: true })

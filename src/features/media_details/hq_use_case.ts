@@ -8,7 +8,7 @@ import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_p
 import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
 import { buySingleVideo } from '../../domain/plans/buy_single_video'
 import { PurchaseProcessor, type UnsentReason } from '../../domain/plans/purchases'
-import { AppFailure } from '../../kernel/failure'
+import { AppFailure, type DeviceRefusal } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { supportsHqRequest } from '../../models/camera/device_kind'
@@ -21,7 +21,15 @@ import { mediaActionsTexts } from './media_actions_texts'
  * camera's plan has no high-quality photos or videos left.
  */
 export type HighQualityMediaRequestOutcome =
-  'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed' | UnsentReason
+  | 'done'
+  | 'pendingLimit'
+  | 'photoLimit'
+  | 'videoLimit'
+  | 'cardRefused'
+  | 'unclear'
+  | 'failed'
+  | DeviceRefusal
+  | UnsentReason
 
 const limits: readonly (readonly [code: string, outcome: HighQualityMediaRequestOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
@@ -84,10 +92,10 @@ export class HqUseCase {
       return 'done'
     } catch (error) {
       if (!item.is4KSupported) this.#track(item, 'Download Error')
-      const { kind, code = '', message } = AppFailure.from(error)
+      const { kind, code = '', message, deviceRefusal } = AppFailure.from(error)
       const outcome = limits.find(([limit]) => `${code} ${message}`.includes(limit))?.[1]
       if (!outcome) AppLogger.e(`HQ request of ${item.imageGuid} failed`, error)
-      return outcome ?? (kind === 'unclear' ? 'unclear' : 'failed')
+      return outcome ?? deviceRefusal ?? (kind === 'unclear' ? 'unclear' : 'failed')
     }
   }
 
