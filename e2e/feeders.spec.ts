@@ -18,6 +18,7 @@ async function addProgram(page: Page, name: string): Promise<void> {
   await press(page, 'Add program')
   await page.getByLabel('Program name').fill(name)
   await press(page, 'Next')
+  await page.getByRole('button', { name: 'Create program' }).waitFor()
 }
 
 async function feedNow(page: Page, name: string): Promise<void> {
@@ -288,7 +289,6 @@ test('feeding and its programs are accessible', async ({ page }) => {
   await page.getByRole('article').first().waitFor()
   await expectAccessible(page)
   await addProgram(page, 'Evenings')
-  await page.getByRole('button', { name: 'Create program' }).waitFor()
   await expectAccessible(page)
 })
 
