@@ -31,6 +31,7 @@ export const mapShapeTexts = defineTexts({
 
   walkTip: 'Keep the app open while you walk. The screen stays on.',
   walkWaitsForGps: 'Waiting for GPS…',
+  walkLacksGps: 'No GPS yet. Wait under open sky, or allow precise location in the phone’s settings.',
   walkWaits: 'Your walk is paused. Resume it, or save it.',
   startWalk: 'Start',
   pause: 'Pause',

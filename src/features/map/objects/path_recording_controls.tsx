@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -14,6 +14,8 @@ import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { formatLengthInMetersOrYards } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
+
+const gpsTimeoutMs = 30_000
 
 /** Records a path while the user walks it. */
 export function PathRecordingControls() {
@@ -57,7 +59,7 @@ export function PathRecordingControls() {
     work.close()
   }
   const length = `${texts.length}: ${formatLengthInMetersOrYards(lineLength(points), system)}`
-  const progress = points.length === 0 ? texts.walkWaitsForGps : points.length === 1 ? texts.walkTip : length
+  const progress = points.length === 0 ? <GpsTip /> : points.length === 1 ? texts.walkTip : length
   return (
     <MapObjectEditingControls
       tip={status === 'paused' ? texts.walkWaits : status === 'recording' ? progress : texts.walkTip}
@@ -88,4 +90,17 @@ export function PathRecordingControls() {
       )}
     </MapObjectEditingControls>
   )
+}
+
+/**
+ * Shown until the path has its first point. If the app may only use the phone's approximate location, it would never get
+ * one.
+ */
+function GpsTip() {
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), gpsTimeoutMs)
+    return () => clearTimeout(timer)
+  }, [])
+  return isLate ? texts.walkLacksGps : texts.walkWaitsForGps
 }
