@@ -1,6 +1,6 @@
-import type { Observable, Subscription } from 'rxjs'
+import { type Observable, type Subscription, scan } from 'rxjs'
 import type { LocationCoordinates } from '../models/location_coordinates'
-import { getAngleBetween } from '../utils/wrap_degrees'
+import { getAngleBetween, wrapDegrees } from '../utils/wrap_degrees'
 import type { MapMoveOptions } from './map_view'
 import { Throttler } from './throttler'
 
@@ -13,6 +13,14 @@ interface FollowOptions {
 
 /** The sensor reports tiny turns all the time. Without this limit, each of them would redraw the map. */
 const minTurnDegrees = 1
+/** A turn by at least this angle is real. Smaller ones may come from a trembling hand or sensor. */
+const realTurnDegrees = 10
+
+/** Follows real turns at once. The smaller a turn is, the less it counts. */
+function smoothBearing(previous: number, next: number): number {
+  const turn = wrapDegrees(next - previous + 180) - 180
+  return wrapDegrees(previous + turn * Math.min(1, Math.abs(turn) / realTurnDegrees))
+}
 
 /** Rotates the map with the phone and keeps the user's location in the center. */
 export class MapCompassModeController {
@@ -29,7 +37,7 @@ export class MapCompassModeController {
     const throttler = new Throttler(updateBearingDelayMs, this.now)
     let point = currentPosition
     let mapBearing: number | undefined
-    this.#bearingUpdates = this.bearings.subscribe(bearing => {
+    this.#bearingUpdates = this.bearings.pipe(scan(smoothBearing)).subscribe(bearing => {
       if (mapBearing !== undefined && getAngleBetween(bearing, mapBearing) < minTurnDegrees) return
       throttler.run(() => {
         mapBearing = bearing

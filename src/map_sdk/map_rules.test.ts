@@ -52,13 +52,13 @@ describe('marker categories', () => {
 })
 
 describe('compass', () => {
-  it('rotates the map at most every 300 ms, not for tiny turns, and back to north when stopped', () => {
+  it('rotates the map at most every 300 ms, not while the compass trembles, and back to north when stopped', () => {
     const bearings = new Subject<number>()
-    const moves: unknown[] = []
+    const moves: number[] = []
     let now = 0
     const follow = new MapCompassModeController(
       bearings,
-      move => moves.push(move.bearing),
+      ({ bearing = Number.NaN }) => moves.push(bearing),
       () => now,
     )
     follow.start({ currentPosition: { lon: 0, lat: 0 } })
@@ -66,7 +66,8 @@ describe('compass', () => {
       [0, 10],
       [300, 20],
       [301, 30],
-      [700, 29.5],
+      [700, 31.5],
+      [701, 28.5],
       [800, 40],
       [900, 60],
       [1200, 60.5],
@@ -76,7 +77,7 @@ describe('compass', () => {
     }
     follow.stop()
     bearings.next(40)
-    expect(moves).toEqual([10, 30, 40, 60.5, 0])
+    expect(moves.map(Math.round)).toEqual([10, 30, 40, 60, 0])
   })
 
   it('converts sensor events to degrees clockwise from north', () => {
