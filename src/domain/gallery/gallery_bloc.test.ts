@@ -172,6 +172,16 @@ it.each([1, 2])('continues below the last photo if 100 new ones arrive after %i 
   expect(guids(gallery)).toEqual(older.map(({ imageGuid }) => imageGuid))
 })
 
+it('renews expired links although 130 new photos have arrived', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  await gallery.loadMore()
+  const renewed = cloud.photos.map(each => ({ ...each, imageUrls: ['https://media/renewed.jpg'] }))
+  cloud.photos = [...Array.from({ length: 130 }, (_, index) => photo(250 - index)), ...renewed]
+  for (const index of [20, 70]) await gallery.renewAddresses(gallery.items[index] as never)
+  expect(gallery.items.filter(({ imageUrls }) => imageUrls[0] !== 'https://media/renewed.jpg')).toEqual([])
+})
+
 it('loads the oldest photo even if new ones arrive meanwhile', async () => {
   cloud.photos = cloud.photos.slice(20)
   const gallery = openGallery()

@@ -335,17 +335,24 @@ export class GalleryBloc {
     if (this.#isSingleItem) return void (await this.reloadItem(item))
     const { imageGuid } = item
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
-    const before = this.itemAt(start - 1)
+    const last = this.items.slice(start, start + pageSize).at(-1)
     const isRenewed = getMillisecondsSince(this.#renewedAt.get(start) ?? 0) < freshForMs
-    if (start < 0 || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
+    if (!last || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#loading
     try {
-      // Load twice as many items as necessary. If newer media have arrived, the items are now further down in the
-      // server's list.
-      const request = { takeCount: 2 * pageSize, skipCount: start, ...createNextPageRequest(before) }
-      const items = await this.cloud.loadItems(this.#filter.value, request, signal)
-      if (!signal.aborted) this.#list.replace(items)
+      // If newer media have arrived, the items are now further down in the server's list. So load twice as many items as
+      // necessary, and continue until the last item of the page is reached.
+      let before = this.itemAt(start - 1)
+      let skipCount = start
+      do {
+        const request = { takeCount: 2 * pageSize, skipCount, ...createNextPageRequest(before) }
+        const items = await this.cloud.loadItems(this.#filter.value, request, signal)
+        if (signal.aborted) return
+        this.#list.replace(items)
+        before = items.at(-1)
+        skipCount += items.length
+      } while (before && timeOf(before) > timeOf(last))
     } catch (error) {
       if (!signal.aborted) AppLogger.e('Gallery: Failed to renew expired URLs', error)
     }
