@@ -110,12 +110,14 @@ export class TrashBloc implements GalleryGridDataSource {
     return counted
   }
 
+  /** Appends the next page, or several at once if the user scrolls fast. */
   async loadMore(count = pageSize): Promise<void> {
     if (this.#paging.value === 'loading' || this.#paging.value === 'complete') return
     const { signal } = this.#loading
     this.#paging.next('loading')
     try {
-      const page = await this.#list.loadNext(from => this.media.loadTrash({ takeCount: count, ...from }, signal))
+      const takeCount = Math.ceil(count / pageSize) * pageSize
+      const page = await this.#list.loadNext(from => this.media.loadTrash({ takeCount, ...from }, signal))
       if (signal.aborted) return
       this.#list.append(page)
       this.#paging.next(page.items.length === 0 ? 'complete' : 'idle')
