@@ -308,6 +308,22 @@ test('removes the padding of a closed sheet even if the user interrupts the anim
   await expect.poll(offCenter).toBeLessThan(1)
 })
 
+test('moves straight to a new place, even while a sheet closes', async ({ page: phone }) => {
+  await openMap(phone)
+  const latitudes = await phone.evaluate(() => {
+    const { view } = map
+    const { lat, lon } = view.cameraState.value.center
+    view.moveCamera({ bottomPadding: 256 })
+    view.moveCamera({ bottomPadding: 0, isAnimated: true })
+    const passed: number[] = []
+    const states = view.cameraState.subscribe(({ center }) => passed.push(center.lat - lat))
+    view.moveCamera({ point: { lat: lat + 0.1, lon } })
+    states.unsubscribe()
+    return passed.slice(1)
+  })
+  expect(latitudes.map(latitude => latitude.toFixed(3))).toEqual(['0.100'])
+})
+
 test('draws an area by touch', async ({ page: phone }) => {
   await openMap(phone)
   const finger = await phone.context().newCDPSession(phone)

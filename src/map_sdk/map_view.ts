@@ -135,6 +135,8 @@ export class MapView {
   readonly #zoomRanges = new Map<string, ZoomRange>()
   readonly #savedViews = new RestorableMapViewports<MapViewport>()
   #animationTarget: MapViewport | undefined
+  /** Whether `moveCamera` is about to replace a running animation, whose padding then doesn't matter anymore. */
+  #isStartingMove = false
   /**
    * Number of pixels on each side of the map that are covered by sheets. While the map moves, the map engine's own
    * padding can still be different.
@@ -184,7 +186,7 @@ export class MapView {
     map.on('moveend', () => {
       if (map.isMoving()) return
       this.#animationTarget = undefined
-      this.#applyPadding()
+      if (!this.#isStartingMove) this.#applyPadding()
     })
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
     map.on('error', ({ error }) => reportError('map', shortenUrls(error)))
@@ -206,6 +208,7 @@ export class MapView {
     // If an animation is running, this move interrupts it. So the move also includes the target values of the
     // animation. Otherwise the map would never reach them.
     const isAnimating = this.#animationTarget !== undefined
+    this.#isStartingMove = true
     this.#map.easeTo({
       ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
       ...((zoom !== undefined || isAnimating) && { zoom: target.zoom }),
@@ -213,6 +216,7 @@ export class MapView {
       padding: this.#padding,
       animate: isAnimated,
     })
+    this.#isStartingMove = false
     // This has to come after `easeTo`, which ends the previous animation and thereby clears `#animationTarget`.
     if (this.#map.isMoving()) this.#animationTarget = target
   }
