@@ -43,7 +43,8 @@ export function PathRecordingControls() {
   const finish = () => {
     feedback.clearMessage()
     if (points.length < 2) {
-      feedback.showMessage(texts.notEnoughPoints, { type: 'error', staticText: true })
+      const reason = points.length === 0 ? texts.walkLacksGps : texts.notEnoughPoints
+      feedback.showMessage(reason, { type: 'error', staticText: true })
       return
     }
     walk.pause()
