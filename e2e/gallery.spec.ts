@@ -121,9 +121,10 @@ test.describe('when the server fails', () => {
     const requests = async () =>
       (await cloud.requests()).filter(request => request.includes('/thumbnail') && request.includes(guid))
     const picture = tiles(page).first().getByRole('presentation')
-    await expect.poll(async () => (await requests()).length).toBe(4)
-    await page.waitForTimeout(4000)
-    expect(await requests()).toHaveLength(4)
+    await expect.poll(async () => (await requests()).length).toBeGreaterThanOrEqual(4)
+    await page.waitForTimeout(6000)
+    // The camera's card may have requested it once before the gallery opened.
+    expect((await requests()).length).toBeLessThanOrEqual(5)
     await cloud.mend()
     await expect(picture).toBeHidden()
     await drag(page, [195, 300], [0, 300])
