@@ -144,16 +144,18 @@ export class LiveViewFlow {
 
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
+    if (camera.hasSubscription && camera.statusIs !== 'known' && statesByStatus.includes(state)) {
+      const updated = await this.cameras.getWithStatus(camera)
+      return updated && this.#start(updated, await this.#stateOf(updated))
+    }
+    // From now on, the next page or dialog prevents double taps. Links can start another live view on top of it.
+    this.#isStarting = false
     // Without the plan, the app doesn't know how many minutes are left.
     if (!camera.isPlanKnown) return this.#showMessage(texts.liveViewConnectionFails, 'error')
     if (!camera.hasSubscription) {
       // This page offers to choose or resume a plan, and names the price.
       if (hasPermission(camera, 'changeSubscription')) return openDevicePlanPage(this.router, camera)
       return this.#showNotice(texts.liveViewWithoutPlan)
-    }
-    if (camera.statusIs !== 'known' && statesByStatus.includes(state)) {
-      const updated = await this.cameras.getWithStatus(camera)
-      return updated && this.#start(updated, await this.#stateOf(updated))
     }
     const track = (name: string) => this.analytics.track(name, camera)
     switch (state) {
@@ -204,11 +206,7 @@ export class LiveViewFlow {
     void this.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
-    const pageResult = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
-    // Allow the user to start another live view while this one is open, for example from a notification of another
-    // camera.
-    this.#isStarting = false
-    const result = await pageResult
+    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
     // Live view has changed the camera's remaining minutes, state and battery.
