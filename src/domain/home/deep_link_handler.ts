@@ -62,11 +62,11 @@ export const hasOpenPageOrDialog = (get: DependencyGetter): boolean =>
 export async function closeOpenPages(get: DependencyGetter): Promise<boolean> {
   const [router, feedback] = [get(Router), get(Feedback)]
   for (;;) {
-    if (feedback.overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) {
+    const top = router.pages.value.at(-1)
+    if (feedback.overlays.value.some(({ page, closesOnOutsideTap }) => page === top && !closesOnOutsideTap)) {
       feedback.showMessage(texts.finishFirst, { staticText: true })
       return false
     }
-    const top = router.pages.value.at(-1)
     if (!top || router.isLowest(top)) return true
     await router.maybePop()
     // If the page is still open, either the user wants to stay, or the page is still saving and will close itself
