@@ -33,8 +33,7 @@ export type FeedingDay = (typeof FeedingDay.members)[number]
 /** Day of the week, from 1 for Monday to 7 for Sunday. */
 export const getIsoWeekdayNumber = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
 
-/** A feeding time of a program, in the local time of each feeder. */
-export const FeederProgramTimeSlot = z.object({
+const TimeSlotFields = z.object({
   /** Assigned by the server. Undefined for a new feeding time. */
   id: createOptionalSchema(z.string()),
   hours: createOptionalSchema(roundedDownNumberSchema),
@@ -47,9 +46,24 @@ export const FeederProgramTimeSlot = z.object({
     z.string(),
     z.transform((name): FeedingSpeed | UnknownFeedingSpeed => FeedingSpeed.fromWire(name) ?? { serverName: name }),
   ),
-  days: z.readonly(z.array(createRequiredEnumSchema(FeedingDay))),
+  days: z.array(z.string()),
   isEnabled: createSchemaWithFallback(z.boolean(), true),
 })
+
+/** A feeding time of a program, in the local time of each feeder. */
+export const FeederProgramTimeSlot = z.pipe(
+  TimeSlotFields,
+  z.transform(({ days: serverNames, ...slot }) => {
+    const days: readonly FeedingDay[] = serverNames.flatMap(name => FeedingDay.fromWire(name) ?? [])
+    const unknownDays = serverNames.filter(name => !FeedingDay.fromWire(name))
+    return {
+      ...slot,
+      days,
+      /** Days that this version of the app doesn't know, by the server's names. They stay the same, like unknown speeds. */
+      ...(unknownDays.length > 0 && { unknownDays }),
+    }
+  }),
+)
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>
 
 /** Sends all keys, with null for missing values: omitted ones would keep their old value on the server. */
@@ -60,7 +74,7 @@ export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
   duration: slot.duration,
   sunPosition: slot.sunPosition ? SunPosition.toWire(slot.sunPosition) : null,
   speed: typeof slot.speed === 'string' ? FeedingSpeed.toWire(slot.speed) : slot.speed.serverName,
-  days: slot.days.map(FeedingDay.toWire),
+  days: [...slot.days.map(FeedingDay.toWire), ...(slot.unknownDays ?? [])],
   isEnabled: slot.isEnabled,
 })
 

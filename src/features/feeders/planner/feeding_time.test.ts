@@ -33,8 +33,8 @@ it.each([
   expect(summarizeFeedingTimes({ timeSlots })).toEqual(lines)
 })
 
-it('keeps a speed that this version doesn’t know when the user changes something else', () => {
-  const stored = { id: 'a', hours: 6, minutes: 0, duration: 8, speed: 'Turbo', days: ['Monday'], isEnabled: true }
+it('keeps a speed and days that this version doesn’t know when the user changes something else', () => {
+  const stored = { id: 'a', hours: 6, minutes: 0, duration: 8, speed: 'Turbo', days: ['Monday', 'Holiday'] }
   const slot = FeederProgramTimeSlot.parse(stored)
   const changed = { ...fillFromTimeSlot(slot), seconds: 5 }
   expect(serializeFeederTimeSlot(buildTimeSlot(changed, slot))).toMatchObject({ ...stored, duration: 5 })

@@ -43,6 +43,8 @@ export const abbreviateFeedingWeekday = (day: FeedingDay): string =>
 /** "Every day", "Weekdays", "Mon, Fri" */
 export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
   const isWeekend = (day: FeedingDay) => getIsoWeekdayNumber(day) > 5
+  // This version of the app doesn't know the days, see `unknownDays`.
+  if (days.length === 0) return texts.otherDays
   if (days.length === 7) return texts.everyDay
   if (days.length === 5 && !days.some(isWeekend)) return texts.weekdays
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends

@@ -56,6 +56,7 @@ export function buildTimeSlot(
     duration: seconds,
     speed: speed ?? existing?.speed ?? 'mid',
     days,
+    ...(existing?.unknownDays && { unknownDays: existing.unknownDays }),
     isEnabled: existing?.isEnabled ?? true,
   }
 }

@@ -87,6 +87,7 @@ export const feederPlannerTexts = defineTexts({
   speedsWithin: { low: 'slow', mid: 'medium speed', high: 'fast', unknown: 'another speed' },
   days: 'Days',
   everyDay: 'Every day',
+  otherDays: 'Other days',
   weekdays: 'Weekdays',
   weekends: 'Weekends',
   differentDays: 'On different days',
