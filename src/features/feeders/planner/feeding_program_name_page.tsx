@@ -1,12 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getFeedingTimeAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
-import { useDependency, useRouter } from '../../../kernel/page_context'
+import { Feedback } from '../../../kernel/feedback'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackNavigationAnalytics } from '../../../widgets/frames/use_back_navigation_analytics'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingTimeRoute } from '../feeders_routes'
 import styles from './feeding_program_name_page.module.css'
@@ -16,9 +17,15 @@ import { feederPlannerTexts as texts } from './planner_texts'
 export default function FeedingProgramNamePage({ argument: { camera } }: PageProps<FeederPageArgs>) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useBackNavigationAnalytics(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
+  usePageLeaveGuard(async () => {
+    const question = { ...texts.leave, message: texts.leave.message(true), tone: 'danger' } as const
+    if (newProgram && !(await feedback.dialog(ConfirmationDialog, question))) return false
+    analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera))
+    return true
+  })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return
