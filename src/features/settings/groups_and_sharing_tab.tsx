@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
@@ -24,6 +24,7 @@ import { shareDevicesRoute } from '../sharing/sharing_routes'
 import styles from './fields.module.css'
 import { accessAnalyticsProperties } from './groups_and_sharing_analytics'
 import { ReadOnlySettingRow } from './setting_rows'
+import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 import { useDeviceSettingsContext } from './use_setting'
 
@@ -92,6 +93,13 @@ function NewGroup() {
   const [error, setError] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
   const trimmedName = name.trim()
+  const { unsavedFields } = useDependency(SettingsBloc)
+  const isUnsaved = trimmedName !== '' && !isAdding
+  useEffect(() => {
+    const field = {}
+    if (isUnsaved) unsavedFields.add(field)
+    return () => void unsavedFields.delete(field)
+  }, [isUnsaved, unsavedFields])
 
   const add = async () => {
     setIsAdding(true)

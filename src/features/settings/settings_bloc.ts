@@ -59,8 +59,8 @@ const firstRequestDelayMs = 100
 
 /** State of the settings page: a device and its settings. */
 export class SettingsBloc {
-  /** Text fields whose current text is invalid and can't be saved. */
-  readonly invalidFields = new Set<object>()
+  /** Text fields whose current text isn't saved: it's invalid, or the name of a group that the user hasn't added yet. */
+  readonly unsavedFields = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsAndUnappliedChanges>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })

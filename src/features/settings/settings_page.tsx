@@ -83,7 +83,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   usePageLeaveGuard(async () => {
     // Before the page closes, take the focus from the current text field: that saves its text.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    if (bloc.invalidFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
+    if (bloc.unsavedFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
     const groupsChanged = !isDeepEqual(initialGroups, local.groups.records.value)
     close({ camera: bloc.camera.value, groupsChanged })
     return false

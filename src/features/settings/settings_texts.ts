@@ -118,7 +118,7 @@ export const settingsTexts = defineTexts({
   operatingEnd: 'To',
   scheduled: (start: string, end: string) => `${start} to ${end}`,
   position: 'Location',
-  discardTyped: { title: 'Discard what you typed?', message: 'It can’t be saved as it is.', action: 'Discard' },
+  discardTyped: { title: 'Discard what you typed?', message: 'It isn’t saved yet.', action: 'Discard' },
   placeOnMap: 'Set its location on the map',
   turnOnMap: 'Set its direction on the map',
   latitude: 'Latitude',

@@ -10,9 +10,9 @@ export function useTextFieldState(savedValue: string) {
   const [error, setError] = useState<string>()
   const [isSaving, setIsSaving] = useState(false)
   const previousSavedValue = useRef(savedValue)
-  const { invalidFields } = useDependency(SettingsBloc)
+  const { unsavedFields } = useDependency(SettingsBloc)
   const [field] = useState(() => ({}))
-  useInsertionEffect(() => () => void invalidFields.delete(field), [field, invalidFields])
+  useInsertionEffect(() => () => void unsavedFields.delete(field), [field, unsavedFields])
   useEffect(() => {
     // Keep what the user has typed unless the saved value has changed.
     if (previousSavedValue.current !== savedValue) setText(savedValue)
@@ -20,13 +20,13 @@ export function useTextFieldState(savedValue: string) {
   }, [savedValue])
 
   const type = (typed: string) => {
-    invalidFields.delete(field)
+    unsavedFields.delete(field)
     setError(undefined)
     setText(typed)
   }
   /** Shows an error and keeps the text for the user to correct. */
   const refuse = (reason: string | undefined) => {
-    invalidFields.add(field)
+    unsavedFields.add(field)
     setError(reason)
   }
   const save = async (saving: Promise<void>) => {
