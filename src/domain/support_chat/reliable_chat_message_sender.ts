@@ -174,7 +174,10 @@ export class ReliableChatMessageSender {
     const hasNewMessages = history !== undefined && this.#mergeHistory(history)
     const isLost =
       history !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && overdue.has(id))
-    if (isNothingReceived && when === 'after silence' && (isLost || (hasNewMessages && !neededHistory))) {
+    // The history already contains the answer whose end the app is still waiting for.
+    const hasMissedEnd = history?.some(({ id }) => id === this.parts.streaming.liveId)
+    const hasMissedSomething = isLost || hasMissedEnd || (hasNewMessages && !neededHistory)
+    if (isNothingReceived && when === 'after silence' && hasMissedSomething) {
       void this.parts.connection.connect()
       return
     }

@@ -173,6 +173,16 @@ it('reconnects if the connection is dead without having been closed', async () =
   expect(messageTexts()).toEqual(['hello', 'Turn it off'])
   expect(chat.messages.value.some(({ isStreaming }) => isStreaming)).toBe(false)
   expect(connection().sent).toEqual([])
+
+  // Now the service is reachable, but the end of an answer gets lost.
+  await chat.sendMessage('and then?')
+  receive({ type: 'start', message_id: 'a2' })
+  addToHistory('user', 'and then?')
+  addToHistory('ai', 'Turn it on', 'a2')
+  await advance(8100)
+  await connect()
+  expect(messageTexts()).toEqual(['hello', 'Turn it off', 'and then?', 'Turn it on'])
+  expect(chat.unansweredQuestions.value).toEqual([])
 })
 
 it('waits for a slow answer even if the browser blocks the history', async () => {
