@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, skip } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../platform/life_cycle'
 import { ConnectivityUseCase } from './connectivity_use_case'
@@ -109,6 +109,26 @@ it('tries ever less often while only our server can’t be reached, and more oft
   server = 'up'
   await vi.advanceTimersByTimeAsync(20_000)
   expect(connectivity.isOnline).toBe(true)
+  connectivity.dispose()
+})
+
+it('is online as soon as our server responds to a new request, but doesn’t reconnect all the time if others fail', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
+  let reconnects = 0
+  connectivity.online.pipe(skip(1)).subscribe(isOnline => (reconnects += Number(isOnline)))
+  connectivity.markOffline()
+  connectivity.reportServerResponse()
+  expect(connectivity.isOnline).toBe(false)
+  connectivity.reportServerResponse({ wasSentOffline: true })
+  expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, false])
+
+  ping.mockResolvedValue(true)
+  for (let seconds = 0; seconds < 60; seconds++) {
+    connectivity.markOffline()
+    connectivity.reportServerResponse({ wasSentOffline: true })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(reconnects).toBeLessThan(25)
   connectivity.dispose()
 })
 

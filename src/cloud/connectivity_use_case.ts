@@ -50,6 +50,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   /** Stops the current series of pings, for example after the first response. Undefined while no pings are sent. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
+  #reconnectedByResponseAt = Number.NEGATIVE_INFINITY
   #relapses = 0
   /** Whether the only sign of a lost connection is a slow response. */
   #isOnlySuspected = false
@@ -65,7 +66,8 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
       skip(1),
       filter(state => state === 'resumed'),
     )
-    this.#opened.add(returns.subscribe(() => this.#onReturn()))
+    // While the app was in the background, the pauses became long.
+    this.#opened.add(returns.subscribe(() => this.checkNow()))
     this.#opened.add(() => this.#stopPinging())
   }
 
@@ -117,9 +119,27 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     if (this.isOnline) this.#stopPinging()
   }
 
-  /** Call this when our server has responded to a request. */
-  reportServerResponse(): void {
+  /**
+   * Call this when our server has responded to a request. If the request was sent while the app counted as offline, for
+   * example because the user has tapped "Try again", the app is online again. If other requests still fail, this happens
+   * at most every 15 seconds.
+   */
+  reportServerResponse({ wasSentOffline = false } = {}): void {
     this.#relapses = Math.min(this.#relapses, maxRelapsesAfterResponse)
+    if (!wasSentOffline || this.isOnline || !this.hasNetwork) return
+    if (getMillisecondsSince(this.#reconnectedByResponseAt) < settledMs) return
+    this.#reconnectedByResponseAt = Date.now()
+    // Other requests that were sent since then will get their responses, too.
+    this.#isOnlySuspected = true
+    this.#onAnswer(0)
+  }
+
+  /** If the app counts as offline, pings at once. Call this when the user is waiting for the connection. */
+  checkNow(): void {
+    if (this.isOnline) return
+    this.#isOnlySuspected = false
+    this.#stopPinging()
+    this.#ping()
   }
 
   /** Runs the action if online. Never rejects: reports a failure to `onFailure`. */
@@ -145,14 +165,6 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#isOnlySuspected = false
     this.#stopPinging()
     if (this.isOnline) this.#online.next(false)
-  }
-
-  /** When the user returns to the app, pings at once: while the app was in the background, the pauses became long. */
-  #onReturn(): void {
-    if (this.isOnline) return
-    this.#isOnlySuspected = false
-    this.#stopPinging()
-    this.#ping()
   }
 
   #stopPinging(): void {

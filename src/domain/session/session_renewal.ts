@@ -28,6 +28,8 @@ export class SessionRenewal implements HttpInterceptor {
     return interceptor
   })
 
+  readonly #sentOffline = new WeakSet<CloudRequest>()
+
   constructor(
     private readonly cloud: CloudProvider,
     private readonly session: SessionTokenUseCase,
@@ -38,13 +40,14 @@ export class SessionRenewal implements HttpInterceptor {
 
   /** Delays new requests while the token is being renewed: with the old token, they would be refused. */
   async onRequest(request: CloudRequest): Promise<undefined> {
+    if (!this.connectivity.isOnline) this.#sentOffline.add(request)
     if (!this.session.renewal) return
     await this.session.renewal.catch(() => {})
     this.#setToken(request)
   }
 
-  onResponse(): void {
-    this.connectivity.reportServerResponse()
+  onResponse(_: CloudResponse, request: CloudRequest): void {
+    this.connectivity.reportServerResponse({ wasSentOffline: this.#sentOffline.has(request) })
   }
 
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudResponse | undefined> {

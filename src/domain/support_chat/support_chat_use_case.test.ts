@@ -93,6 +93,7 @@ function openChat({
     },
     session: { accessToken: 'token', renew: async () => {} },
     online,
+    checkConnection: () => {},
     hasNetwork: online,
     lifeCycle: { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
     choices,

@@ -59,6 +59,8 @@ interface SupportChatParts
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
   readonly online: ObservableValue<boolean>
+  /** Checks at once whether the phone is online again. */
+  readonly checkConnection: () => void
   /** Whether the phone reports a network, even if the server can't be reached. */
   readonly hasNetwork: ObservableValue<boolean>
   readonly lifeCycle: Pick<AppLifeCycle, 'state'>
@@ -88,6 +90,7 @@ export class SupportChatUseCase {
         tokens: get(TokenStorageUseCase),
         session: get(SessionTokenUseCase),
         online: get(ConnectivityUseCase).online,
+        checkConnection: () => get(ConnectivityUseCase).checkNow(),
         hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(AppLifeCycle),
         choices: get(PreferenceStore),
@@ -325,9 +328,11 @@ export class SupportChatUseCase {
   }
 
   #connectIfDown(): void {
-    // Don't connect while the phone is offline: the chat reconnects when it's online again.
     const isDown = this.#socket.state.value === 'off' || this.#socket.state.value === 'pausing'
-    if (isDown && this.parts.online.value) void this.#socket.connect()
+    if (!isDown) return
+    if (this.parts.online.value) void this.#socket.connect()
+    // The chat connects when the phone is online again. If only our server can't be reached, that's right after this.
+    else this.parts.checkConnection()
   }
 
   #closeIfDone(): void {
