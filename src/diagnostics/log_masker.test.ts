@@ -25,6 +25,7 @@ it.each([
   ],
   ['cameraId:100_860123456789012, state:ok', 'cameraId:**Hidden**9012, state:ok'],
   ['lost 860123456789012 after 1767283200000 ms', 'lost **Hidden**9012 after 1767283200000 ms'],
+  ['PUT https://a.test/feed?deviceId=31&duration=4', 'PUT https://a.test/feed?deviceId=**Hidden**&duration=4'],
   ['The password is wrong', 'The password is wrong'],
   ['POST https://a.test/api/refresh-token: 401', 'POST https://a.test/api/refresh-token: 401'],
 ])('masks only secrets and personal data in the line %s', (line, expected) =>

@@ -66,11 +66,11 @@ const deviceKeys = new Set([
  */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
 /**
- * Matches a label, such as "email", and the value that follows on the same line. Quotation marks aren't part of the
- * value.
+ * Matches a label, such as "email", and the value that follows on the same line. Quotation marks and further
+ * URL parameters aren't part of the value.
  */
 const labelledValue = new RegExp(
-  `(${nameStart}(?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
+  `(${nameStart}(?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"'&]*\\w[^\\s,"'&]*)`,
   'gi',
 )
 const secretValue = new RegExp(
