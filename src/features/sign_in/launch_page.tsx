@@ -15,8 +15,8 @@ import { Logo, WordMark } from '../../widgets/frames/logo'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import styles from './launch_page.module.css'
+import { launchTexts as texts } from './launch_texts'
 import { accountCreationRoute, loginRoute } from './sign_in_routes'
-import { signInTexts as texts } from './sign_in_texts'
 
 /** The first page for users who aren't signed in. */
 export default function LaunchPage() {

@@ -18,6 +18,7 @@ import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometricUnlockPanel } from './biometric_unlock_panel'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
+import { launchTexts } from './launch_texts'
 import { getLoginFailureCause, loginFailureMessagesAndEvents } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
@@ -77,7 +78,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   }
 
   return (
-    <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
+    <PageFrame title={launchTexts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
         <BiometricUnlockPanel opensAutomatically={request === 'requestBiometry'} />
         <EmailField value={email} onValue={change(setTypedEmail)} maxLength={254} enterKeyHint="next" />
@@ -115,7 +116,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
           disabled={!isComplete}
           {...getTestIdAttributes('loginPageForm-login-button')}
         >
-          {texts.launchLogin}
+          {launchTexts.launchLogin}
         </Button>
         <Button onClick={signUp}>{texts.loginNoAcc}</Button>
       </form>

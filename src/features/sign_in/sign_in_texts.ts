@@ -1,11 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const signInTexts = defineTexts({
-  launchHint: 'See what your trail cameras saw',
-  launchLogin: 'Log in',
-  launchDemo: 'Try the demo',
-
-  launchSignUp: 'Sign up',
   loginNoAcc: 'No account yet? Sign up',
 
   loginEmail: 'Email',
