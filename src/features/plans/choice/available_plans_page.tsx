@@ -1,6 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
+import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import {
   canSelectPlan,
   getYearlyBillingSavingPercent,
@@ -49,6 +50,7 @@ export default function AvailablePlansPage({
   const nextStep = useDisposable(PlanSelectionHandler.make(argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)
   const { cards, shown, chosen } = useObservableValue(bloc.state)
+  useClosePageWithDevice(camera)
   const hasLiveView = hasLiveViewFeature(currentPlan)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
   const card = chosen[shown]

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { findPromoCodeForFreeLiveView } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency, useRouter } from '../../../kernel/page_context'
@@ -32,6 +33,7 @@ export default function LiveViewActivationPage({
   const plans = useDependency(DevicePlansStore)
   const isWithPlan = receipt.kind === 'plan'
   const camera = isWithPlan ? receipt.cameras[0] : receipt.camera
+  useClosePageWithDevice(camera)
   const currentPlan = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
   const feature = isWithPlan ? receipt.plan.liveView : liveViewFeature(currentPlan?.basicPlan)
   const currency = isWithPlan ? receipt.plan.currencyCode : currentPlan?.currencyCode

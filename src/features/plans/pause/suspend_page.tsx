@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/api_calls/plan_changes'
+import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
 import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
@@ -51,6 +52,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const isOnTop = useCheckIfPageIsOnTop()
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
+  useClosePageWithDevice(camera)
   const pause = getPauseStatusAndDates(plan)
   const currentOption = pause && getPlanPauseLengthInMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(

@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../../kernel/page_context'
 import { type PageProps, preloadPage } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
@@ -36,6 +37,7 @@ export default function SubscriptionReceiptPage({
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
   usePageLeaveGuard(() => !isPaying)
+  useClosePageWithDevice(argument.kind === 'plan' ? argument.cameras[0] : argument.camera)
   useOnPageOpen(() => void bloc.load())
   useEffect(() => void flow.finishPendingPurchase(), [flow])
   const hasPrice = receipt.data !== undefined
