@@ -10,6 +10,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { hasRunningPlan } from '../../../models/camera/running_plan'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { FirmwareUpdateUseCase } from '../firmware_update_use_case'
@@ -20,6 +21,7 @@ export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<Devic
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&
   isSimActivated(camera) &&
+  hasRunningPlan(camera) &&
   hasPermission(camera, 'firmwareUpdate')
 
 /**
