@@ -231,6 +231,8 @@ it.each([
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   expect(await ask()).toBe(limit)
   expect(messages()).toEqual([])
+  // The plan may have been paused on another phone.
+  expect(refreshItem).toHaveBeenCalledExactlyOnceWith(camera.id)
 })
 
 it('turns on on-demand requests without queuing the change', async () => {

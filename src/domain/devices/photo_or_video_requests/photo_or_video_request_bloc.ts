@@ -44,6 +44,15 @@ const errorTexts = {
 } as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>
 
 /**
+ * After these refusals, the card may offer too much: quick connect was turned off, or the plan paused, on another phone.
+ */
+const refusalsWithOutdatedCard: readonly ('taken' | OnDemandError)[] = [
+  'notSupported',
+  'photoLimitReached',
+  'videoLimitReached',
+]
+
+/**
  * Requests whose result hasn't been shown yet, by camera ID. `former` is the URL of the camera's previous photo: if the
  * URL is still the same, no new photo has arrived.
  */
@@ -114,6 +123,7 @@ export class PhotoOrVideoRequestBloc {
       outcome = await this.requests.requestOnDemand(id, type, true)
     if (this.#opened.isClosed) return undefined
     this.#setRequestState(id, undefined)
+    if (refusalsWithOutdatedCard.includes(outcome)) void this.cameras.refreshItem(id)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
       // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages:
