@@ -108,6 +108,17 @@ it('lists the plan’s charge after an earlier one for live view, and detects wh
   expect(areReceiptChargesEqual(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
+it('tells when a planned pause will end the live view that is bought now', () => {
+  const endOf = (status: string) => {
+    const current = plan(5)
+    const cameraPlan = { ...current.cameraPlan, status }
+    const price = summary({}, { immediatelyPaymentAmount: 5 })
+    return createLiveViewReceipt(price, { ...current, cameraPlan } as CameraPlanModel, feature, 'SCOUT').liveViewEndsOn
+  }
+  expect(String(endOf('expiringActive'))).toBe('2024-03-06')
+  expect(endOf('active')).toBeUndefined()
+})
+
 it('lists a next charge without a date, and detects when its price changes', () => {
   const receiptFor = (nextTransaction: number) =>
     createReceiptFromPaymentSummary(

@@ -46,6 +46,8 @@ export interface ReceiptData {
   readonly liveViewPrice?: number | undefined
   /** Number of live view minutes that the user buys. */
   readonly liveViewMinutes?: number | undefined
+  /** The date on which the plan pauses, if a pause is planned. It ends live view, and unused minutes are lost. */
+  readonly liveViewEndsOn?: Temporal.PlainDate | undefined
   readonly freeMonths: number
 }
 
@@ -289,6 +291,7 @@ export function createLiveViewReceipt(
   // `feature` may be a package of extra live view minutes, which is charged only once. So calculate later charges
   // from the live view that the plan includes regularly.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
+  const renewal = getPlanRenewalStatus(plan)
   return {
     total,
     totalVatAmount: total > 0 ? summary.immediatelyPaymentVatAmount : undefined,
@@ -297,6 +300,7 @@ export function createLiveViewReceipt(
     ...chargeAfterLiveView(plan, getPlanFeaturePrice(regular), category),
     liveViewPrice: getPlanFeaturePrice(regular),
     liveViewMinutes: Math.floor((feature.duration ?? 0) / 60),
+    liveViewEndsOn: renewal.kind === 'pauses' ? renewal.day : undefined,
     freeMonths: 0,
   }
 }

@@ -69,6 +69,11 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
       </dl>
       {hasDetails && <Details lines={lines} money={money} />}
       {args.kind === 'plan' && <PriceNotes args={args} receipt={receipt} />}
+      {receipt.liveViewEndsOn && (
+        <p className={`${styles.note} ${text.bodyMedium}`}>
+          {texts.liveViewEndsWithPause(formatBillingDate(receipt.liveViewEndsOn))}
+        </p>
+      )}
       {args.kind === 'plan' && canApplyPromoCodeToPurchase(args) && (
         <PromoCodeRow
           code={planCode}
