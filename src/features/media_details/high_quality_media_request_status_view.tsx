@@ -93,11 +93,6 @@ function useRequests(item: GalleryItemModel) {
   const showOutcome = (outcome: HighQualityMediaRequestOutcome, isAwaited: boolean) => {
     const { limits } = texts
     const name = item.device?.name ?? limits.thisCamera
-    const notices = {
-      pendingLimit: { title: limits.pendingTitle, message: limits.pending(name) },
-      photoLimit: { title: limits.photoTitle, message: limits.photo(name) },
-      videoLimit: { title: limits.videoTitle, message: limits.video(name) },
-    }
     if (outcome === 'done' || (isAwaited && camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
     else if (outcome === 'cardRefused') feedback.showMessage(photoOrVideoRequestTexts.cardRefused(), { type: 'error' })
@@ -106,8 +101,11 @@ function useRequests(item: GalleryItemModel) {
     else if (outcome === 'gone' || outcome === 'notAllowed')
       feedback.showMessage(commonTexts.deviceRefusals[outcome](name), { type: 'error' })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
-    else if (isAwaited) void feedback.dialog(NoticeDialog, notices[outcome])
-    else feedback.showMessage(notices[outcome].message, { type: 'error', force: true })
+    else if (outcome === 'photoLimit' || outcome === 'videoLimit')
+      feedback.showMessage(limits[outcome](name), { type: 'error', force: true })
+    else if (isAwaited)
+      void feedback.dialog(NoticeDialog, { title: limits.pendingTitle, message: limits.pending(name) })
+    else feedback.showMessage(limits.pending(name), { type: 'error', force: true })
   }
   /**
    * Shows the result. If the user has stopped waiting for it, resolves to undefined, and a message appears later: a

@@ -32,10 +32,9 @@ export const mediaActionsTexts = defineTexts({
   limits: {
     pendingTitle: 'Too many requests for now',
     pending: (camera: string) => `Others from ${camera} are still on their way. Try again once they’re here.`,
-    photoTitle: 'No HD photos left',
-    photo: (camera: string) => `${camera}’s plan has no HD photos left for now.`,
-    videoTitle: 'No HD videos left',
-    video: (camera: string) => `${camera}’s plan has no HD videos left for now.`,
+    // These two also appear if the plan is paused or missing.
+    photoLimit: (camera: string) => `The HD photo from ${camera} can’t be sent now. Ask again to see why.`,
+    videoLimit: (camera: string) => `The HD video from ${camera} can’t be sent now. Ask again to see why.`,
     thisCamera: 'this camera',
   },
 })
