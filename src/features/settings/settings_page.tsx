@@ -123,6 +123,7 @@ function Content() {
 function Tabs() {
   const { camera } = useDeviceSettingsContext()
   const track = useSharingTabAnalyticsTracker()
+  const extrasTitle = hasPermission(camera, 'viewSharedDevices') ? texts.extras : texts.groups.groups
   const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   const show = (next: typeof tab) => {
     if (next === 'extras') track()
@@ -132,7 +133,7 @@ function Tabs() {
     <PageTabs
       tabs={[
         { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <DeviceSettings /> },
-        { key: 'extras', title: texts.extras, content: <Extras /> },
+        { key: 'extras', title: extrasTitle, content: <Extras /> },
       ]}
       shown={tab}
       onShow={show}
