@@ -56,5 +56,9 @@ function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
 export const getLiveViewSecondsLeftInPlan = (subscription: AppCameraSubscriptionModel): number =>
   Math.max(0, (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0))
 
+/** Whether live view ends with the current month, because it was canceled or the plan will pause. */
+export const isLiveViewEnding = (subscription: AppCameraSubscriptionModel): boolean =>
+  subscription.endDate !== undefined || (subscription.liveViewSupported && !subscription.liveViewSubscriptionEnabled)
+
 export const isLiveViewTimeLow = (subscription: AppCameraSubscriptionModel | undefined): boolean =>
   subscription?.liveViewSubscriptionEnabled === true && getLiveViewSecondsLeftInPlan(subscription) <= lowLiveViewSeconds

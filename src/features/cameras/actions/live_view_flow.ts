@@ -14,7 +14,7 @@ import { Router } from '../../../kernel/router'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
-import { getLiveViewSecondsLeftInPlan } from '../../../models/camera/camera_subscription'
+import { getLiveViewSecondsLeftInPlan, isLiveViewEnding } from '../../../models/camera/camera_subscription'
 import { isLowBatteryError } from '../../../models/camera/current_camera_activity'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import {
@@ -339,12 +339,14 @@ export class LiveViewFlow {
   async #offerMinutes(camera: AppCameraModel, openingSource: 'homePage' | 'liveView'): Promise<void> {
     const popup = `${analyticsPlaces[openingSource]} - Outofminpop-up`
     this.analytics.track(popup, camera)
-    const { title, message, messageWithOffer } = texts.liveViewOutOfMinutes
+    const { subscription } = camera
+    const isEnding = subscription !== undefined && isLiveViewEnding(subscription)
+    const { title, message, messageWithOffer, endingMessage, endingMessageWithOffer } = texts.liveViewOutOfMinutes
     if (!hasPermission(camera, 'changeSubscription')) {
-      const isInPlan = camera.subscription?.liveViewEnabled
-      return this.#showNotice(isInPlan ? { title, message } : texts.liveViewNotInOwnersPlan)
+      const notice = { title, message: isEnding ? endingMessage : message }
+      return this.#showNotice(subscription?.liveViewEnabled ? notice : texts.liveViewNotInOwnersPlan)
     }
-    const question = { title, message: messageWithOffer, action: texts.buyMinutes }
+    const question = { title, message: isEnding ? endingMessageWithOffer : messageWithOffer, action: texts.buyMinutes }
     const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     if (isAccepted === undefined) return
     this.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)

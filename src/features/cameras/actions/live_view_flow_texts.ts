@@ -43,6 +43,8 @@ export const liveViewFlowTexts = defineTexts({
     title: 'No live minutes left',
     message: 'New minutes come with the next month of the plan.',
     messageWithOffer: 'New minutes come with the next month of the plan. Or buy some now.',
+    endingMessage: 'Live view ends with this month of the plan. The camera’s owner can buy minutes.',
+    endingMessageWithOffer: 'Live view ends with this month of the plan. You can still buy minutes.',
   },
   liveView10minutes: { title: 'Ten minutes left', message: 'This camera has less than ten live minutes left.' },
   liveView5minutes: { title: 'Five minutes left', message: 'This camera has less than five live minutes left.' },
