@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { tapNotification, waitForDeviceIds } from './native_app'
+import { otherPhone } from './other_phone'
 import { tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
@@ -203,6 +204,24 @@ test('asks for another card if the bank declines one or if it is about to expire
   // With the new card, the payment continues without another tap on “Pay”, since the user has already confirmed it.
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await cloud.charges()).toHaveLength(1)
+})
+
+test('closes all pages of a purchase if its camera was removed on another phone', async ({ page, localCloud }) => {
+  await chooseUnlimited(page, '4471')
+  const phone = await otherPhone(localCloud.url, user)
+  const devices: readonly { name: string; physicalDeviceIdentifier: string }[] = await phone(
+    'POST',
+    '/api/v2/device-management/devices',
+    {},
+  )
+  const id = devices.find(({ name }) => name === 'Beaver Pond')?.physicalDeviceIdentifier
+  await phone('PUT', '/api/v1/device-management/devices/sync', [
+    { physicalDeviceIdentifier: id, actionType: 'Removed', syncContent: {} },
+  ])
+  await pay(page)
+  await expect(page.getByText('Beaver Pond was removed')).toBeVisible()
+  await expect(page.getByTestId('plans_Cabin Trail')).toBeVisible()
+  expect(await amounts()).toEqual([])
 })
 
 test('shows the current card before it’s charged if the card was replaced on another phone', async ({ page }) => {
