@@ -7,7 +7,7 @@ import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { MapViewport } from '../../map_sdk/map_view'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hasPermission } from '../../models/camera/device_access_rights'
+import { maySeeLocation } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { hasRunningPlan } from '../../models/camera/running_plan'
 import type { FilterModel } from '../../models/gallery/filter_model'
@@ -208,7 +208,7 @@ export class CameraMapBloc {
 }
 
 /** Devices that the user may only view aren't on the map. */
-export const isOnMap = (camera: AppCameraModel): boolean => hasPermission(camera, 'changeSettings')
+export const isOnMap = (camera: AppCameraModel): boolean => maySeeLocation(camera)
 
 /**
  * Whether the user can add objects to the map. At least one camera must be the user's own, and at least one must have a

@@ -1,5 +1,6 @@
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { maySeeLocation } from '../../models/camera/device_access_rights'
 import { hasNoWeatherMeasurements } from '../../models/camera/device_weather'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -21,7 +22,7 @@ function timeOf(station: AppCameraModel, seconds: number): string {
   return `${formatDateWithMonthName(localTime)}, ${formatShortTimeOfDay(localTime)}`
 }
 
-/** The latest readings of a weather station, with their time and location. */
+/** The latest readings of a weather station, with their time and, if the user may see it, their location. */
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
   const [unit] = useStoredPreference(measurementUnit)
   const { weatherData: weather, lat, lon } = station
@@ -39,7 +40,7 @@ export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraM
       <p className={text.bodyMedium}>
         {lastSyncTimestamp !== undefined && texts.measured(timeOf(station, lastSyncTimestamp))}
         <br />
-        {lat !== undefined && lon !== undefined && `${lat.toFixed(4)}, ${lon.toFixed(4)}`}
+        {maySeeLocation(station) && lat !== undefined && lon !== undefined && `${lat.toFixed(4)}, ${lon.toFixed(4)}`}
       </p>
     </section>
   )

@@ -39,3 +39,6 @@ export function hasPermission(device: PerhapsShared, permission: AppCameraPermis
   const sufficientRights: readonly AccessRightsType[] = rightsByPermission[permission]
   return userRights !== undefined && sufficientRights.includes(userRights)
 }
+
+/** Whether the user may see where the device is. People with "Can view" may not: hunters keep their places secret. */
+export const maySeeLocation = (device: PerhapsShared): boolean => hasPermission(device, 'changeSettings')
