@@ -8,6 +8,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
 import { allowLineBreaksInEmailAddresses } from '../../widgets/frames/breakable_text'
@@ -108,9 +109,11 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
               onRights={rights => onPending(updateUnsavedAccessRights(pending, camera.id, person, rights))}
             />
           ))}
-          <Button className={styles.add} onClick={addPeople}>
-            {texts.shareMore}
-          </Button>
+          {hasRunningPlan(camera) && (
+            <Button className={styles.add} onClick={addPeople}>
+              {texts.shareMore}
+            </Button>
+          )}
         </div>
       )}
     </details>

@@ -18,7 +18,12 @@ import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_vie
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { OwnCamerasTab } from './own_cameras_tab'
-import { getAccessRightsToSave, SharedAccessBloc, type UnsavedAccessRights } from './shared_access_bloc'
+import {
+  getAccessRightsToSave,
+  getPeopleWithDeviceAccess,
+  SharedAccessBloc,
+  type UnsavedAccessRights,
+} from './shared_access_bloc'
 import { SharedWithMeTab } from './shared_with_me_tab'
 import { getSharingAnalyticsEventName } from './sharing_events'
 import type { SharedAccessPageArgs } from './sharing_routes'
@@ -39,7 +44,8 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const failure = useObservableValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
   const [chosen, setChosen] = useState<UnsavedAccessRights>(new Map())
-  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], useObservableValue(bloc.states))
+  const states = useObservableValue(bloc.states)
+  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], states)
   useEffect(() => {
     void bloc.load()
     return sharedDevices.watch(pollIntervalMs, () => bloc.load())
@@ -107,7 +113,12 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
                 content: (
                   <OwnCamerasTab
                     {...argument}
-                    cameras={all.filter(each => !each.isForeign && hasRunningPlan(each))}
+                    // Without a running plan, a device can't be shared with more people. It stays listed while others
+                    // still see it and its location, so that the user can end that.
+                    cameras={all.filter(
+                      each =>
+                        !each.isForeign && (hasRunningPlan(each) || getPeopleWithDeviceAccess(each, states).length > 0),
+                    )}
                     pending={pending}
                     onPending={setChosen}
                   />
