@@ -46,8 +46,10 @@ const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'ou
 const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
 /** Whether a request to measure never reached the feeder. Such a request doesn't count as a failed measurement. */
-export const isFeederRequestNotDelivered = (error: unknown): boolean =>
-  isServerUnavailable(error) || isFeederUnreachable(AppFailure.from(error))
+export function isFeederRequestNotDelivered(error: unknown): boolean {
+  const failure = AppFailure.from(error)
+  return isServerUnavailable(failure) || isFeederUnreachable(failure) || failure.deviceRefusal !== undefined
+}
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
@@ -267,7 +269,10 @@ export class CalibrationUseCase {
       this.#isConnectionLost.next(isConnectionLost)
       if (isConnectionLost && isExpected) return 'again'
       AppLogger.d(`Failed to get calibration state for ${cloudId}: ${error}`)
-      if (!isConnectionLost) this.#setState(cloudId, 'unknown')
+      // If the feeder was removed or isn't shared anymore, its pages close with a message about that. They shouldn't
+      // report a failed measurement before.
+      const isGone = AppFailure.from(error).deviceRefusal !== undefined
+      if (!isConnectionLost && !isGone) this.#setState(cloudId, 'unknown')
     }
     this.#polled.delete(cloudId)
     this.#setPending(id, false)

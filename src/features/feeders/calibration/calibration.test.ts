@@ -199,6 +199,7 @@ describe('a calibration', () => {
   it.each([
     ['a lost connection', new AppFailure('unreachable', 'on purpose')],
     ['an unreachable feeder', new AppFailure('refused', 'on purpose', { code: 'ODStateNotSupported' })],
+    ['a lost right', new AppFailure('refused', 'on purpose', { code: 'UserDoesNotHavePermissionToDevice' })],
   ])('doesn’t count %s as a failed measurement', async (_, failure) => {
     open()
     await advance(0)

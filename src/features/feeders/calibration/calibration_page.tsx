@@ -1,7 +1,7 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_options'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -60,6 +60,7 @@ export default function FeederCalibrationPage({ close }: PageProps<FeederCalibra
   const feedback = useDependency(Feedback)
   const step = useObservableValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
+  useClosePageWithDevice(bloc.feeder)
   useEnsureFeederConnection(useUpToDateDevice(bloc.feeder), 'calibration', close)
   const track = useCalibrationDialogsAndAnalytics(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -13,6 +13,7 @@ export default function FeederConnectionProgressPage({
   close,
 }: PageProps<FeederConnectionProgressArgs, boolean>) {
   const feeder = useUpToDateDevice(camera)
+  useClosePageWithDevice(feeder)
   const feeding = useDependency(FeedNowUseCase)
   useEffect(() => {
     const stopWatching = feeding.watch()

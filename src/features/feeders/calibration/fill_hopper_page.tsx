@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
+import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase, isFeederRequestNotDelivered } from '../../../domain/feeders/calibration_use_case'
 import { getHopperRefillAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
@@ -25,6 +25,7 @@ import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 /** Lets the feeder measure its feed after a refill. */
 export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederPageArgs, boolean>) {
   const feeder = useUpToDateDevice(camera)
+  useClosePageWithDevice(feeder)
   const { id, name, cloudId } = feeder
   const calibration = useDependency(CalibrationUseCase)
   const feedback = useDependency(Feedback)

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { getFeedUsageAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -39,6 +40,7 @@ const ranges: Readonly<Record<TrackerType, string>> = {
 
 /** The days until the hopper is empty, and a chart of the dispensed feed. */
 export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederPageArgs>) {
+  useClosePageWithDevice(camera)
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const [controller] = useState(() => new PagerController())
