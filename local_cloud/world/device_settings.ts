@@ -124,7 +124,13 @@ export function storeSettings(
     const isPending = device.onDemandState === 'OnDemandPending'
     if (isPending) device.onDemandState = settings.status === 'Failed' ? 'Off' : 'OnDemandEnabled'
     if (settings.status === 'Failed') return
-    settings.applied = { ...settings.applied, ...waiting, sdFormatRequired: false, firmwareUploadRequired: false }
+    settings.applied = {
+      ...settings.applied,
+      ...waiting,
+      firmwareUploadRequired: false,
+      // Feeders and weather stations don't have this setting, since they have no storage that can be erased.
+      ...('sdFormatRequired' in settings.applied && { sdFormatRequired: false }),
+    }
     device.lastSyncAt = Date.now()
     if (waiting.sdFormatRequired) device.sdCardFreeSpace = 100
     if (waiting.firmwareUploadRequired) device.firmware = device.model.newestFirmware
