@@ -23,6 +23,12 @@ const freshForMs = 60_000
  */
 const joinLimitMs = 15_000
 
+/**
+ * When the server refuses several requests within this time, the devices are reloaded only once. Keep it short: the
+ * owner of shared devices may change the rights to one after the other.
+ */
+const sameRefusalMs = 2000
+
 /** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
   static readonly provided = provideWhileSignedIn(
@@ -72,7 +78,7 @@ export class CamerasBloc {
     )
     // Open pages then notice that a device was removed, or that the user has lost the right to it.
     this.#opened.add(
-      cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(joinLimitMs) || this.#records.run())),
+      cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(sameRefusalMs) || this.#records.run())),
     )
   }
 
