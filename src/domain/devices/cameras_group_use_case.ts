@@ -116,7 +116,7 @@ export class CamerasGroupUseCase {
   }
 
   setGroupDevicesOrder(id: number, devices: readonly string[]): Promise<void> {
-    return this.#send(`set devices order for group ${id}`, setGroupDevicesOrder(id, devices))
+    return this.#sendChange(id, `set devices order for group ${id}`, setGroupDevicesOrder(id, devices))
   }
 
   setGroupsOrder(ids: readonly number[]): Promise<void> {

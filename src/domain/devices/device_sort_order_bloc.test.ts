@@ -91,8 +91,10 @@ it('sorts the devices of a group that the user can see, and keeps the others', a
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   expect(creek()).toEqual(['a', 'c', 'b', 'gone'])
   ;(await getNextRequest())(refusal)
+  // After the refusal, the groups are reloaded. Here, that fails, too.
+  ;(await getNextRequest())(refusal)
   await move
-  expect(sent).toEqual([['a', 'c', 'b'].map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId }))])
+  expect(sent[0]).toEqual(['a', 'c', 'b'].map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })))
   expect(creek()).toEqual(['b', 'gone', 'a', 'c'])
 })
 

@@ -117,7 +117,8 @@ export class DeviceSortOrderBloc {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
     // Show no message after a sign-out, which aborts the request. After other errors, the list shows the previous
     // order again, so tell the user.
-    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(errorMessage, { type: 'error' })
+    if (failure && failure.kind !== 'cancelled')
+      this.feedback.showMessage(failure.explanation ?? errorMessage, { type: 'error' })
     return !failure
   }
 }
