@@ -125,3 +125,39 @@ test('shows a share offer as soon as its notification arrives', async ({ page })
     await expect(page.getByTestId('deviceList_invite|Saddle Stand')).toBeVisible({ timeout: 1000 })
   }).toPass({ timeout: 30_000 })
 })
+
+test('lets the owner end the sharing of a device whose plan is paused', async ({ page }) => {
+  await cloud.pausePlan('Front Gate')
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('account_shared_access').tap()
+  const device = page.getByTestId('share_my_device|Front Gate')
+  await device.tap()
+  await page.getByRole('button', { name: 'Remove dale@example.com' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await expect(device).toHaveCount(0)
+})
+
+test('hides the location from people with “Can view”, and closes a feeder’s page when it isn’t shared anymore', async ({
+  page,
+  localCloud,
+}) => {
+  const [feeder, station] = await Promise.all(
+    ['Oak Flat Feeder', 'Windmill Weather'].map(name =>
+      shareDevice(localCloud.url, name, accounts.ranch, accounts.cabin),
+    ),
+  )
+  await station?.setRights('ViewOnly')
+  await signIn(page, accounts.cabin)
+  await page.getByRole('button', { name: 'Readings from Windmill Weather' }).tap()
+  await expect(page.getByText(/^Measured/)).not.toContainText('-94.')
+  await page.goBack()
+
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await page.getByTestId('deviceList_feed_usage|Oak Flat Feeder').tap()
+  await expect(page.getByText(/days left/)).toBeVisible()
+  await feeder?.stopSharing()
+  await page.getByRole('radio', { name: 'Month', exact: true }).check({ force: true })
+  await expect(page.getByText('Oak Flat Feeder isn’t shared with you anymore.')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Feed usage' })).toHaveCount(0)
+})
