@@ -16,7 +16,9 @@ export function useDeviceById(id: string): AppCameraModel | undefined {
 export const useUpToDateDevice = (opened: AppCameraModel): AppCameraModel => useDeviceById(opened.id) ?? opened
 
 /** Closes the page with a message if its device disappears from the list, for example because another phone removed it. */
-export function useClosePageWithDevice(device: AppCameraModel | undefined): void {
+export function useClosePageWithDevice(
+  device: (Pick<AppCameraModel, 'id' | 'name'> & { readonly isForeign?: boolean | undefined }) | undefined,
+): void {
   const { id = '', name = '', isForeign } = device ?? {}
   const router = useRouter()
   const page = useContext(PageStackEntryContext)

@@ -1,10 +1,14 @@
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
+import { useObservableValue } from '../../kernel/state'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
@@ -16,6 +20,13 @@ export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryP
   const analytics = useDependency(AnalyticsUseCase)
   const { cameras } = useDependency(LocalCamerasUseCase)
   const { id } = argument.camera
+  useClosePageWithDevice(argument.camera)
+  const devices = useDependency(CamerasBloc)
+  const isEmpty = useObservableValue(useDependency(GalleryBloc).total) === 0
+  useEffect(() => {
+    // There may be no photos because the camera was removed or isn't shared anymore. The page closes then.
+    if (isEmpty) void devices.refreshItem(id)
+  }, [isEmpty, devices, id])
   useOnPageOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
   useBackNavigationAnalytics('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
