@@ -178,6 +178,7 @@ function SharedSection() {
           action={texts.actionRemove}
           isPending={!canChange}
           onTap={() => remove(email)}
+          explainLate={() => texts.unshareFailed(email, camera.name)}
         />
       ))}
       {canChange && <LinkRow name={texts.shareMore} onOpen={share} testId="settings_share_more" />}

@@ -49,6 +49,7 @@ export const settingsTexts = defineTexts({
   sharedWithNobody: 'Only you can see this device.',
   unshareQuestion: 'Remove access?',
   unshareMessage: (email: string, name: string) => `${email} won’t see “${name}” anymore.`,
+  unshareFailed: (email: string, name: string) => `${email} may still see “${name}”. Check its settings.`,
   actionRemove: 'Remove',
   shareMore: 'Share with someone',
 

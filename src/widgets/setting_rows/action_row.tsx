@@ -5,9 +5,9 @@ import { allowLineBreaksInEmailAddresses } from '../frames/breakable_text'
 import { Button } from '../touch/button'
 import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
-import { useOptimisticSettingChange } from './use_optimistic_setting_change'
+import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_optimistic_setting_change'
 
-interface ActionRowProps {
+interface ActionRowProps extends Pick<SettingChangeHandlers<boolean>, 'explainLate'> {
   readonly name: string
   readonly value?: string | undefined
   /** Label of the button, or of the action in progress. */
@@ -20,9 +20,18 @@ interface ActionRowProps {
 }
 
 /** Row with a button for an action, such as erasing an SD card. */
-export function ActionRow({ name, value, action, isPending = false, onTap, testId, valueKey }: ActionRowProps) {
+export function ActionRow({
+  name,
+  value,
+  action,
+  isPending = false,
+  onTap,
+  explainLate,
+  testId,
+  valueKey,
+}: ActionRowProps) {
   const id = useId()
-  const { isWaiting, errorMessage, change } = useOptimisticSettingChange(false, { onChange: onTap })
+  const { isWaiting, errorMessage, change } = useOptimisticSettingChange(false, { onChange: onTap, explainLate })
   return (
     <div>
       <div className={styles.action}>
