@@ -254,6 +254,7 @@ export const plansTexts = defineTexts({
     pause: 'Other devices on this plan may cost more until it starts again.',
     removal: 'Other devices on this plan may cost more.',
   },
+  paysOtherBills: 'This also pays the bills of your other devices.',
   liveViewEndsWithPause: (date: string) => `The plan pauses on ${date}. Live view ends then.`,
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
   liveViewInBundle: (devices: readonly string[], price: string) =>

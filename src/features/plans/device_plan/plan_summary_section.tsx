@@ -148,11 +148,23 @@ interface PayUnpaidPlanButtonsProps {
   readonly showsCard?: boolean | undefined
 }
 
-/** Buttons to pay an unpaid plan, with its current payment card or another one. */
+/**
+ * Buttons to pay an unpaid plan, with its current payment card or another one. The server can only charge all unpaid
+ * bills together.
+ */
 export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayUnpaidPlanButtonsProps) {
   const changeCard = useChangePaymentCard(camera, plan)
+  const { records } = useDependency(LocalCamerasUseCase).cameras
+  const hasOtherBills = useObservableValue(records, all =>
+    all?.some(({ id, subscription }) => id !== camera.id && subscription?.subscriptionStatus === 'activeNotPaid'),
+  )
   const card = plan.cameraPlan?.cardInfo
-  return <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={amount => void changeCard(card, amount)} />
+  return (
+    <>
+      {hasOtherBills && <p className={text.bodyMedium}>{texts.paysOtherBills}</p>}
+      <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={amount => void changeCard(card, amount)} />
+    </>
+  )
 }
 
 interface HeadProps {
