@@ -403,11 +403,11 @@ async function startPhone(local: Cloud) {
       ['put', 'delete', 'deleteKeys', 'change', 'replaceAll'].map(each => [each, async () => true]),
     ),
   } as never
-  const choices = createInMemoryPreferenceStore()
+  const preferences = createInMemoryPreferenceStore()
   const objects = new MapObjectsUseCase(
     cloud,
     emptyDatabase,
-    choices,
+    preferences,
     { isOn: () => true },
     { restrict: async all => all },
   )
@@ -433,7 +433,7 @@ async function startPhone(local: Cloud) {
     trashed,
     groups: new CamerasGroupUseCase(cloud, localCameras),
     files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras),
-    feeders: new FeederProgramUseCase(cloud, choices),
+    feeders: new FeederProgramUseCase(cloud, preferences),
     debts: new UnpaidBillsUseCase(
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },

@@ -11,8 +11,8 @@ import { WebPushNotificationService } from './web_push_notification_service'
 
 vi.stubGlobal('navigator', {})
 
-const store = new InMemorySecureStore()
-let preferences: InMemorySynchronousStorage
+const secureStore = new InMemorySecureStore()
+let storage: InMemorySynchronousStorage
 let serverInbox: InboxMessageFromPushService[]
 /** If set, the next response to a GET request waits for this promise. */
 let delay: Promise<void> | undefined
@@ -35,8 +35,8 @@ async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
 function start(): WebPushNotificationService {
   return new WebPushNotificationService(
     { send } as never,
-    store,
-    createInMemoryPreferenceStore(preferences),
+    secureStore,
+    createInMemoryPreferenceStore(storage),
     { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
@@ -47,8 +47,8 @@ function start(): WebPushNotificationService {
 const ids = (push: WebPushNotificationService) => push.inbox.value?.map(({ id }) => id)
 
 beforeEach(() => {
-  store.texts.clear()
-  preferences = new InMemorySynchronousStorage()
+  secureStore.texts.clear()
+  storage = new InMemorySynchronousStorage()
   sent.length = 0
   refused = undefined
   serverInbox = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
@@ -62,12 +62,12 @@ it('keeps the phone’s channel after a restart, and creates another one for the
   expect(ids(push)).toEqual(['a', 'b'])
   await push.reset()
   expect(sent.at(-1)).toBe(`DELETE /channels/${channel}`)
-  expect(store.texts.size).toBe(0)
+  expect(secureStore.texts.size).toBe(0)
   const next = await push.getChannelId()
   expect(next).not.toBe(channel)
   // Simulates that the app was closed during a sign-out: a new instance of the service completes the sign-out.
   await start().reset()
-  expect([sent.at(-1), store.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
+  expect([sent.at(-1), secureStore.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
 })
 
 it('removes the previous user’s notifications from the phone', async () => {
@@ -111,7 +111,7 @@ it('marks as many messages as possible as read, and stores the inbox once', asyn
   const channel = await push.getChannelId()
   await push.refreshInbox()
   refused = `/channels/${channel}/inbox/7`
-  const write = vi.spyOn(preferences, 'set')
+  const write = vi.spyOn(storage, 'set')
   await expect(push.markRead(ids(push) ?? [])).rejects.toThrow('on purpose')
   expect(push.inbox.value?.filter(({ isRead }) => !isRead).map(({ id }) => id)).toEqual(['7'])
   expect(write).toHaveBeenCalledOnce()

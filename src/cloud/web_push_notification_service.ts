@@ -71,8 +71,8 @@ export class WebPushNotificationService extends PushNotificationService {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly store: Pick<SecureStore, 'read' | 'write'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
+    private readonly secureStore: Pick<SecureStore, 'read' | 'write'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermissionService, 'isGranted'>,
@@ -89,7 +89,7 @@ export class WebPushNotificationService extends PushNotificationService {
       .map(byte => byte.toString(16).padStart(2, '0'))
       .join('')
     this.#channel.next(created)
-    await this.store.write(channelKey, created)
+    await this.secureStore.write(channelKey, created)
     return created
   }
 
@@ -119,11 +119,11 @@ export class WebPushNotificationService extends PushNotificationService {
       void this.#trySend(removePushNotificationRegistration(channel))
       void this.#unsubscribe()
     }
-    await Promise.all([this.store.write(channelKey, undefined), this.#closeNotifications()])
+    await Promise.all([this.secureStore.write(channelKey, undefined), this.#closeNotifications()])
   }
 
   get inbox(): ObservableValue<readonly InboxMessageFromPushService[] | undefined> {
-    const cached = this.choices.of(cachedInbox).value
+    const cached = this.preferences.of(cachedInbox).value
     if (cached.length > 0) this.#inbox.setCached(cached)
     return this.#inbox.records
   }
@@ -208,24 +208,24 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   #restore(): Promise<void> {
-    this.#stored ??= this.store.read(channelKey).then(channel => {
+    this.#stored ??= this.secureStore.read(channelKey).then(channel => {
       if (channel && !this.#channel.value) this.#channel.next(channel)
     })
     return this.#stored
   }
 
   #cache(inbox: OptimisticList<InboxMessageFromPushService>): void {
-    if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
+    if (inbox === this.#inbox) this.preferences.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
   async #update(state: PushNotificationRegistration): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
     if (!channel) return
-    const { [channel]: sent } = this.choices.of(sentState).value
+    const { [channel]: sent } = this.preferences.of(sentState).value
     const next = { ...(sent as PushNotificationRegistration | undefined), ...state }
     if (isDeepEqual(sent, next) || !(await this.#trySend(updatePushNotificationRegistration(channel, state)))) return
     if (channel === this.#channel.value)
-      this.choices.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
+      this.preferences.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
   }
 
   /** Resolves to whether the request succeeded. Failures are only logged. */

@@ -37,7 +37,7 @@ export class MediaTokenUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly store: SecureStore,
+    private readonly secureStore: SecureStore,
   ) {}
 
   get current(): string | undefined {
@@ -46,7 +46,7 @@ export class MediaTokenUseCase {
 
   /** Restores the stored token, so that photos can be loaded before the first response of the server. */
   async restore(): Promise<void> {
-    this.#current ??= await this.store.read(mediaTokenStorageKey)
+    this.#current ??= await this.secureStore.read(mediaTokenStorageKey)
   }
 
   /** Renews the token. Never rejects. A valid token is only renewed with `force`. */
@@ -70,7 +70,7 @@ export class MediaTokenUseCase {
 
   /** Returns when to renew the token: some minutes before it expires, so that no request is refused. */
   async readSafeExpiry(): Promise<number | undefined> {
-    const expiry = Date.parse((await this.store.read(expiryKey)) ?? '')
+    const expiry = Date.parse((await this.secureStore.read(expiryKey)) ?? '')
     return Number.isNaN(expiry) ? undefined : expiry
   }
 
@@ -80,7 +80,10 @@ export class MediaTokenUseCase {
     // Reset the pause between renewals: the next user needs a token at once.
     this.#running = undefined
     this.#lastEndedAt = Number.NEGATIVE_INFINITY
-    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenStorageKey, undefined)])
+    await Promise.all([
+      this.secureStore.write(expiryKey, undefined),
+      this.secureStore.write(mediaTokenStorageKey, undefined),
+    ])
   }
 
   async #fetchAndStore(): Promise<void> {
@@ -95,11 +98,11 @@ export class MediaTokenUseCase {
         this.#current = accessToken
         // The token gives access to all photos. So only store it if the session is stored as well and can be restored
         // without the phone's screen lock.
-        const session = await this.store.read(refreshTokenStorageKey)
+        const session = await this.secureStore.read(refreshTokenStorageKey)
         if (owner !== this.#owner) return
         const isStored = session !== undefined && !isEncryptedText(session)
         await Promise.all([
-          this.store.write(mediaTokenStorageKey, isStored ? accessToken : undefined),
+          this.secureStore.write(mediaTokenStorageKey, isStored ? accessToken : undefined),
           this.#writeExpiry(convertTimestampToMs(expiredUnixTime) - safetyMs),
         ])
         this.updates.next(accessToken)
@@ -114,6 +117,6 @@ export class MediaTokenUseCase {
   }
 
   async #writeExpiry(time: number): Promise<void> {
-    await this.store.write(expiryKey, new Date(time).toISOString())
+    await this.secureStore.write(expiryKey, new Date(time).toISOString())
   }
 }

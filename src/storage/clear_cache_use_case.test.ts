@@ -5,31 +5,31 @@ import { DeletionMarks } from './deletion_marks'
 import { InMemoryDurableStore } from './in_memory_durable_store'
 import { createInMemoryClearCache } from './in_memory_preference_store'
 
-let preferences: InMemorySynchronousStorage
+let storage: InMemorySynchronousStorage
 const clearPictures = vi.fn()
 const clearLists = vi.fn()
 
 function start() {
-  const clearCache = createInMemoryClearCache(preferences)
+  const clearCache = createInMemoryClearCache(storage)
   clearCache.register('pictures', clearPictures)
   clearCache.register('lists', clearLists)
-  clearCache.register('choices', () => preferences.clear('user.'), 'localStorage')
+  clearCache.register('preferences', () => storage.clear('user.'), 'localStorage')
   return clearCache
 }
 
 /** Returns a function that ends the app without warning: `localStorage` is again as it was at the time of the call. */
 function saveLocalStorage(): () => void {
   const isLocal = ([key]: readonly [string, string]) => !key.startsWith('durable.')
-  const onDisk = [...preferences.texts].filter(isLocal)
+  const onDisk = [...storage.texts].filter(isLocal)
   return () => {
-    const durable = [...preferences.texts].filter(entry => !isLocal(entry))
-    preferences = new InMemorySynchronousStorage()
-    for (const [key, text] of [...onDisk, ...durable]) preferences.set(key, text)
+    const durable = [...storage.texts].filter(entry => !isLocal(entry))
+    storage = new InMemorySynchronousStorage()
+    for (const [key, text] of [...onDisk, ...durable]) storage.set(key, text)
   }
 }
 
 beforeEach(() => {
-  preferences = new InMemorySynchronousStorage()
+  storage = new InMemorySynchronousStorage()
   vi.resetAllMocks()
 })
 
@@ -49,27 +49,27 @@ it('remembers marks although the phone ends the app a moment later', async () =>
 })
 
 it('deletes values that are back in localStorage after a kill, but not those of the next user', async () => {
-  preferences.set('user.inbox', 'from the previous user')
-  preferences.set('clear_due', 'guest')
+  storage.set('user.inbox', 'from the previous user')
+  storage.set('clear_due', 'guest')
   let kill = saveLocalStorage()
   await start().clearAll()
   kill()
-  expect(preferences.get('user.inbox')).toBeDefined()
+  expect(storage.get('user.inbox')).toBeDefined()
   expect([await start().repeatLostDeletions(), await start().findDue()]).toEqual([true, undefined])
-  expect(preferences.get('user.inbox')).toBeUndefined()
+  expect(storage.get('user.inbox')).toBeUndefined()
 
-  preferences.set('user.inbox', 'from the next user')
+  storage.set('user.inbox', 'from the next user')
   kill = saveLocalStorage()
   kill()
-  expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
+  expect([await start().repeatLostDeletions(), storage.get('user.inbox')]).toEqual([false, 'from the next user'])
   expect([clearPictures.mock.calls.length, clearLists.mock.calls.length]).toEqual([1, 1])
 })
 
 it('keeps the preferences of the next user although the database has failed during a deletion', async () => {
   await start().clearAll()
-  const database = new InMemoryDurableStore(preferences)
+  const database = new InMemoryDurableStore(storage)
   database.isFull = true
-  await new ClearCacheUseCase(new DeletionMarks(database, preferences)).clearAll()
-  preferences.set('user.inbox', 'from the next user')
-  expect([await start().repeatLostDeletions(), preferences.get('user.inbox')]).toEqual([false, 'from the next user'])
+  await new ClearCacheUseCase(new DeletionMarks(database, storage)).clearAll()
+  storage.set('user.inbox', 'from the next user')
+  expect([await start().repeatLostDeletions(), storage.get('user.inbox')]).toEqual([false, 'from the next user'])
 })

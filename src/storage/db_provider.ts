@@ -5,22 +5,22 @@ import type { JsonObject, KeyValueStore } from './key_value_store'
 /** One box (table) of the database with records of one type. A record that can't be parsed counts as missing. */
 export abstract class DbProvider<T> {
   constructor(
-    protected readonly store: KeyValueStore,
+    protected readonly keyValueStore: KeyValueStore,
     protected readonly box: string,
     private readonly schema: z.ZodMiniType<T>,
   ) {}
 
   async getById(key: string): Promise<T | undefined> {
-    const record = await this.store.get(this.box, key)
+    const record = await this.keyValueStore.get(this.box, key)
     return record && this.read(record)
   }
 
   delete(key: string): Promise<void> {
-    return this.store.delete(this.box, key)
+    return this.keyValueStore.delete(this.box, key)
   }
 
   clear(): Promise<void> {
-    return this.store.clearBox(this.box)
+    return this.keyValueStore.clearBox(this.box)
   }
 
   protected read(record: JsonObject): T | undefined {
@@ -34,7 +34,7 @@ export abstract class OrderedListDbProvider<T extends object> extends DbProvider
   protected abstract readonly toJson: (model: T) => JsonObject
 
   async getAll(): Promise<T[]> {
-    const records = await this.store.getAll(this.box)
+    const records = await this.keyValueStore.getAll(this.box)
     records.sort((a, b) => positionOf(a) - positionOf(b))
     return records.flatMap(record => this.read(record) ?? [])
   }
@@ -43,7 +43,7 @@ export abstract class OrderedListDbProvider<T extends object> extends DbProvider
     const records = models.map(
       (model, position) => [this.keyOf(model), { ...this.toJson(model), _sortId: position }] as const,
     )
-    return this.store.replaceAll(this.box, Object.fromEntries(records))
+    return this.keyValueStore.replaceAll(this.box, Object.fromEntries(records))
   }
 
   /**
@@ -64,7 +64,7 @@ export abstract class OrderedListDbProvider<T extends object> extends DbProvider
       const fields = differences(this.toJson(before), this.toJson(model))
       return [[this.keyOf(model), (stored: JsonObject | undefined) => stored && { ...stored, ...fields }] as const]
     })
-    await this.store.change(this.box, Object.fromEntries(changed))
+    await this.keyValueStore.change(this.box, Object.fromEntries(changed))
   }
 
   #keyAt(models: readonly T[], at: number): string | undefined {

@@ -31,24 +31,24 @@ export class DeletionMarks {
   static readonly provided = provideWhileAppIsOpen(get => new DeletionMarks(get(DurableStore), get(SynchronousStorage)))
 
   constructor(
-    private readonly durable: Pick<DurableStore, 'read' | 'set'>,
-    private readonly local: SynchronousStorage,
+    private readonly durableStore: Pick<DurableStore, 'read' | 'set'>,
+    private readonly storage: SynchronousStorage,
   ) {}
 
   /** Returns the value of a mark, or undefined if it isn't set. */
   async read(mark: DeletionMark): Promise<string | undefined> {
     const [stored, isLocalOutdated] = await Promise.all([this.#readDurable(mark), this.isLocalStorageOutdated()])
-    return stored ?? (isLocalOutdated ? undefined : this.local.get(mark))
+    return stored ?? (isLocalOutdated ? undefined : this.storage.get(mark))
   }
 
   /** Sets a mark, or removes it if `value` is undefined. Resolves when the change is on the disk. */
   async write(mark: DeletionMark, value: string | undefined): Promise<void> {
     try {
-      await this.durable.set(recordOf(mark), value)
-      this.local.set(mark, undefined)
+      await this.durableStore.set(recordOf(mark), value)
+      this.storage.set(mark, undefined)
     } catch (error) {
       AppLogger.w(`The mark ${mark} can only be stored in localStorage: ${error}`)
-      this.local.set(mark, value)
+      this.storage.set(mark, value)
     }
   }
 
@@ -59,13 +59,13 @@ export class DeletionMarks {
   async recordDeletion(): Promise<void> {
     const record = recordOf(lastDeletionKey)
     // If the phone's storage is full, the database can still delete the previous value, which is a change as well.
-    const value = await this.durable
+    const value = await this.durableStore
       .set(record, generateUuid())
-      .catch(() => this.durable.set(record, undefined))
+      .catch(() => this.durableStore.set(record, undefined))
       // The database still contains the previous value. With a different one in `localStorage`, the next start would
       // delete the data of the next user.
-      .catch(() => this.local.get(lastDeletionKey))
-    this.local.set(lastDeletionKey, value)
+      .catch(() => this.storage.get(lastDeletionKey))
+    this.storage.set(lastDeletionKey, value)
   }
 
   /**
@@ -74,7 +74,7 @@ export class DeletionMarks {
    */
   async isLocalStorageOutdated(): Promise<boolean> {
     try {
-      return (await this.durable.read(recordOf(lastDeletionKey))) !== this.local.get(lastDeletionKey)
+      return (await this.durableStore.read(recordOf(lastDeletionKey))) !== this.storage.get(lastDeletionKey)
     } catch {
       return false
     }
@@ -82,11 +82,11 @@ export class DeletionMarks {
 
   /** Call this when the outdated data in `localStorage` was deleted again. */
   async updateLocalStorage(): Promise<void> {
-    for (const mark of ['clear_due', 'account_deletion'] as const) this.local.set(mark, undefined)
-    this.local.set(lastDeletionKey, await this.#readDurable(lastDeletionKey))
+    for (const mark of ['clear_due', 'account_deletion'] as const) this.storage.set(mark, undefined)
+    this.storage.set(lastDeletionKey, await this.#readDurable(lastDeletionKey))
   }
 
   #readDurable(key: string): Promise<string | undefined> {
-    return this.durable.read(recordOf(key)).catch(() => undefined)
+    return this.durableStore.read(recordOf(key)).catch(() => undefined)
   }
 }

@@ -15,25 +15,25 @@ it('keeps simultaneous changes of two windows, and shares them after a restart',
 })
 
 it('rejects and changes nothing if the record can’t be stored', async () => {
-  const store = new DurableStore()
-  await store.set(payments, [1])
+  const durableStore = new DurableStore()
+  await durableStore.set(payments, [1])
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError')
   })
-  await expect(store.set(payments, [])).rejects.toThrow('full')
+  await expect(durableStore.set(payments, [])).rejects.toThrow('full')
   put.mockRestore()
-  expect(await store.read(payments)).toEqual([1])
+  expect(await durableStore.read(payments)).toEqual([1])
 })
 
 it('replaces an invalid stored value by the default', async () => {
-  const store = new DurableStore()
-  await store.set({ ...payments, kind: z.any() }, 'broken')
-  expect(await store.read(payments)).toEqual([])
+  const durableStore = new DurableStore()
+  await durableStore.set({ ...payments, kind: z.any() }, 'broken')
+  expect(await durableStore.read(payments)).toEqual([])
 })
 
 it('applies a change once if the connection breaks just after it was stored', async () => {
-  const store = new DurableStore()
-  await store.set(payments, [1])
+  const durableStore = new DurableStore()
+  await durableStore.set(payments, [1])
   const { transaction } = IDBDatabase.prototype
   vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(function (this: IDBDatabase, ...args) {
     const stored = transaction.apply(this, args)
@@ -43,6 +43,6 @@ it('applies a change once if the connection breaks just after it was stored', as
       addEventListener.call(stored, { complete: 'abort', abort: 'complete' }[type] ?? type, listener)
     return stored
   })
-  expect(await store.change(payments, all => [...all, 2])).toEqual([1, 2])
-  expect(await store.read(payments)).toEqual([1, 2])
+  expect(await durableStore.change(payments, all => [...all, 2])).toEqual([1, 2])
+  expect(await durableStore.read(payments)).toEqual([1, 2])
 })

@@ -8,9 +8,9 @@ import { PreferenceStore } from './preference_store'
  * Creates a `PreferenceStore` for tests, which keeps its values in memory. Pass the same `preferences` twice to
  * simulate a restart of the app.
  */
-export const createInMemoryPreferenceStore = (preferences = new InMemorySynchronousStorage()) =>
-  new PreferenceStore(preferences, createInMemoryClearCache(preferences))
+export const createInMemoryPreferenceStore = (storage = new InMemorySynchronousStorage()) =>
+  new PreferenceStore(storage, createInMemoryClearCache(storage))
 
 /** Creates a `ClearCacheUseCase` for tests. Pass the same `preferences` twice to simulate a restart of the app. */
-export const createInMemoryClearCache = (preferences = new InMemorySynchronousStorage()) =>
-  new ClearCacheUseCase(new DeletionMarks(new InMemoryDurableStore(preferences), preferences))
+export const createInMemoryClearCache = (storage = new InMemorySynchronousStorage()) =>
+  new ClearCacheUseCase(new DeletionMarks(new InMemoryDurableStore(storage), storage))

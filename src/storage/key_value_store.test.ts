@@ -4,78 +4,78 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { type JsonObject, KeyValueStore } from './key_value_store'
 
-let store: KeyValueStore
+let keyValueStore: KeyValueStore
 
 beforeEach(async () => {
-  store = new KeyValueStore()
-  await Promise.all(['a', 'b'].map(box => store.clearBox(box)))
+  keyValueStore = new KeyValueStore()
+  await Promise.all(['a', 'b'].map(box => keyValueStore.clearBox(box)))
 })
 
 it('stores one record per key of a box, in the order in which they were first written', async () => {
-  await store.putAll('a', { x: { n: 1 }, y: { n: 2 } })
-  await store.put('a', 'x', { n: 3 })
-  await store.put('b', 'x', { n: 4 })
-  expect(await store.getAll('a')).toEqual([{ n: 3 }, { n: 2 }])
-  expect(await store.count('b')).toBe(1)
-  await store.deleteKeys('a', ['', 'y'])
-  expect(await store.getAll('a')).toEqual([{ n: 3 }])
+  await keyValueStore.putAll('a', { x: { n: 1 }, y: { n: 2 } })
+  await keyValueStore.put('a', 'x', { n: 3 })
+  await keyValueStore.put('b', 'x', { n: 4 })
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 3 }, { n: 2 }])
+  expect(await keyValueStore.count('b')).toBe(1)
+  await keyValueStore.deleteKeys('a', ['', 'y'])
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 3 }])
 })
 
 it('includes later changes in data that was read ahead, and drops that data on sign-out', async () => {
-  await store.put('a', 'x', { n: 1 })
-  store.readAhead('a')
-  await store.put('a', 'y', { n: 2 })
-  expect(await store.getAll('a')).toEqual([{ n: 1 }, { n: 2 }])
-  store.readAhead('a')
-  await store.clear()
-  expect(await store.getAll('a')).toEqual([])
+  await keyValueStore.put('a', 'x', { n: 1 })
+  keyValueStore.readAhead('a')
+  await keyValueStore.put('a', 'y', { n: 2 })
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 1 }, { n: 2 }])
+  keyValueStore.readAhead('a')
+  await keyValueStore.clear()
+  expect(await keyValueStore.getAll('a')).toEqual([])
 })
 
 it('replaces a whole box at once', async () => {
-  await store.put('a', 'old', { n: 1 })
-  await store.replaceAll('a', { new: { n: 2 } })
-  expect(await store.getAll('a')).toEqual([{ n: 2 }])
+  await keyValueStore.put('a', 'old', { n: 1 })
+  await keyValueStore.replaceAll('a', { new: { n: 2 } })
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 2 }])
 })
 
 it('deletes invalid records, and keeps the others', async () => {
-  await store.put('a', 'list', [1] as never)
-  await store.put('a', 'good', { n: 1 })
-  expect(await store.getAll('a')).toEqual([{ n: 1 }])
-  expect(await store.count('a')).toBe(1)
-  await store.put('a', 'list', [1] as never)
-  expect(await store.get('a', 'list')).toBeUndefined()
-  expect(await store.count('a')).toBe(1)
+  await keyValueStore.put('a', 'list', [1] as never)
+  await keyValueStore.put('a', 'good', { n: 1 })
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 1 }])
+  expect(await keyValueStore.count('a')).toBe(1)
+  await keyValueStore.put('a', 'list', [1] as never)
+  expect(await keyValueStore.get('a', 'list')).toBeUndefined()
+  expect(await keyValueStore.count('a')).toBe(1)
 })
 
 it('emits the current record and its changes', async () => {
   const seen: unknown[] = []
-  const watching = store.watch('a', 'x').subscribe(record => seen.push(record?.n))
+  const watching = keyValueStore.watch('a', 'x').subscribe(record => seen.push(record?.n))
   const expectSeen = (...all: unknown[]) => vi.waitFor(() => expect(seen).toEqual(all))
   await expectSeen(undefined)
-  await store.put('a', 'x', { n: 1 })
+  await keyValueStore.put('a', 'x', { n: 1 })
   await expectSeen(undefined, 1)
-  await store.delete('a', 'x')
+  await keyValueStore.delete('a', 'x')
   await expectSeen(undefined, 1, undefined)
-  await store.put('a', 'x', { n: 2 })
+  await keyValueStore.put('a', 'x', { n: 2 })
   await expectSeen(undefined, 1, undefined, 2)
-  await store.clear()
+  await keyValueStore.clear()
   await expectSeen(undefined, 1, undefined, 2, undefined)
   watching.unsubscribe()
 })
 
 it('applies simultaneous changes to the latest stored record', async () => {
-  await store.put('a', 'x', { n: 1 })
+  await keyValueStore.put('a', 'x', { n: 1 })
   const add = { x: (current: JsonObject | undefined) => ({ n: Number(current?.n) + 1 }) }
-  await Promise.all([store.change('a', add), new KeyValueStore().change('a', add)])
-  await store.change('a', { x: () => undefined, missing: () => undefined })
-  expect(await store.getAll('a')).toEqual([{ n: 3 }])
+  await Promise.all([keyValueStore.change('a', add), new KeyValueStore().change('a', add)])
+  await keyValueStore.change('a', { x: () => undefined, missing: () => undefined })
+  expect(await keyValueStore.getAll('a')).toEqual([{ n: 3 }])
 })
 
 it('prevents a window of the previous user from reading or writing the next user’s data', async () => {
   const previousWindow = new KeyValueStore()
   await previousWindow.put('a', 'x', { of: 'first user' })
-  await store.clear()
-  await store.put('a', 'y', { of: 'next user' })
+  await keyValueStore.clear()
+  await keyValueStore.put('a', 'y', { of: 'next user' })
   expect(await previousWindow.put('a', 'x', { of: 'first user' })).toBe(false)
   expect(await previousWindow.getAll('a')).toEqual([])
   expect(await new KeyValueStore().getAll('a')).toEqual([{ of: 'next user' }])
@@ -107,24 +107,26 @@ describe('on a full phone', () => {
   afterEach(() => vi.restoreAllMocks())
 
   it('reports that nothing was written, but deletes a user’s records', async () => {
-    await store.put('a', 'x', { n: 1 })
+    await keyValueStore.put('a', 'x', { n: 1 })
     refuse('put')
-    expect([await store.put('a', 'x', { n: 2 }), await store.replaceAll('a', { y: { n: 3 } })]).toEqual([false, false])
-    expect(await store.getAll('a')).toEqual([{ n: 1 }])
-    await store.clear()
+    expect([await keyValueStore.put('a', 'x', { n: 2 }), await keyValueStore.replaceAll('a', { y: { n: 3 } })]).toEqual(
+      [false, false],
+    )
+    expect(await keyValueStore.getAll('a')).toEqual([{ n: 1 }])
+    await keyValueStore.clear()
     vi.restoreAllMocks()
-    expect(await store.getAll('a')).toEqual([])
-    expect(await store.put('a', 'x', { n: 4 })).toBe(true)
+    expect(await keyValueStore.getAll('a')).toEqual([])
+    expect(await keyValueStore.put('a', 'x', { n: 4 })).toBe(true)
   })
 
   it('hides records that can’t be deleted from the next user, until they are deleted', async () => {
-    await store.put('a', 'x', { n: 1 })
+    await keyValueStore.put('a', 'x', { n: 1 })
     refuse('clear')
-    await expect(store.clear()).rejects.toThrow('can’t be cleared')
+    await expect(keyValueStore.clear()).rejects.toThrow('can’t be cleared')
     vi.restoreAllMocks()
-    expect([await store.getAll('a'), await store.put('a', 'y', { n: 2 })]).toEqual([[], false])
-    await store.clear()
-    expect([await store.put('a', 'y', { n: 2 }), await store.getAll('a')]).toEqual([true, [{ n: 2 }]])
+    expect([await keyValueStore.getAll('a'), await keyValueStore.put('a', 'y', { n: 2 })]).toEqual([[], false])
+    await keyValueStore.clear()
+    expect([await keyValueStore.put('a', 'y', { n: 2 }), await keyValueStore.getAll('a')]).toEqual([true, [{ n: 2 }]])
   })
 })
 

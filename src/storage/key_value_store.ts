@@ -39,9 +39,9 @@ const notCleared = 'not cleared'
  */
 export class KeyValueStore {
   static readonly provided = provideWhileAppIsOpen(get => {
-    const store = new KeyValueStore()
-    get(ClearCacheUseCase).register('local database', () => store.clear())
-    return store
+    const keyValueStore = new KeyValueStore()
+    get(ClearCacheUseCase).register('local database', () => keyValueStore.clear())
+    return keyValueStore
   })
 
   /**

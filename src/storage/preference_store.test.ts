@@ -7,30 +7,30 @@ import { definePreferenceForAllUsers, defineUserPreference, PreferenceStore } fr
 
 const view = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')
 const folded = defineUserPreference('folded', z.array(z.number()), [])
-let store: InMemorySynchronousStorage
+let storage: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
 const start = () => {
-  clearCache = createInMemoryClearCache(store)
-  return new PreferenceStore(store, clearCache)
+  clearCache = createInMemoryClearCache(storage)
+  return new PreferenceStore(storage, clearCache)
 }
 
 beforeEach(() => {
-  store = new InMemorySynchronousStorage()
+  storage = new InMemorySynchronousStorage()
 })
 
 it('restores choices after a restart, and deletes the user’s own on sign-out', async () => {
   start().set(view, 'grid')
   start().change(folded, ids => [...ids, 4])
-  const choices = start()
-  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', [4]])
+  const preferences = start()
+  expect([preferences.of(view).value, preferences.of(folded).value]).toEqual(['grid', [4]])
   await clearCache.clearAll()
-  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', []])
+  expect([preferences.of(view).value, preferences.of(folded).value]).toEqual(['grid', []])
   expect(start().of(folded).value).toEqual([])
 })
 
 it('replaces invalid stored values by the default', () => {
   for (const text of ['"tiles"', '{', '5']) {
-    store.set('view', text)
+    storage.set('view', text)
     expect(start().of(view).value).toBe('list')
   }
 })

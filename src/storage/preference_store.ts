@@ -63,10 +63,10 @@ export class PreferenceStore {
   >()
 
   constructor(
-    private readonly store: SynchronousStorage,
+    private readonly storage: SynchronousStorage,
     clearCache: ClearCacheUseCase,
   ) {
-    clearCache.register('choices', () => this.#forget(userPrefix), 'localStorage')
+    clearCache.register('preferences', () => this.#forget(userPrefix), 'localStorage')
   }
 
   of<T>(choice: PreferenceDefinition<T>): ObservableValue<T> {
@@ -74,8 +74,9 @@ export class PreferenceStore {
   }
 
   set<T>(choice: PreferenceDefinition<T>, value: T): void {
-    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix)) this.store.set(lastingOwnerKey, this.#owner)
-    this.store.set(choice.key, JSON.stringify(value))
+    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix))
+      this.storage.set(lastingOwnerKey, this.#owner)
+    this.storage.set(choice.key, JSON.stringify(value))
     this.#subjectOf(choice).next(value)
   }
 
@@ -97,13 +98,13 @@ export class PreferenceStore {
    */
   giveLastingTo(userId: number | undefined): void {
     this.#owner = userId === undefined ? undefined : String(userId)
-    if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return
+    if (this.#owner !== undefined && this.storage.get(lastingOwnerKey) === this.#owner) return
     this.#forget(lastingPrefix)
-    this.store.set(lastingOwnerKey, undefined)
+    this.storage.set(lastingOwnerKey, undefined)
   }
 
   #forget(prefix: string): void {
-    this.store.clear(prefix)
+    this.storage.clear(prefix)
     for (const [key, { choice, value }] of this.#entries) if (key.startsWith(prefix)) value.next(choice.byDefault)
   }
 
@@ -119,7 +120,7 @@ export class PreferenceStore {
   }
 
   #read<T>({ key, kind, byDefault }: PreferenceDefinition<T>): T {
-    const text = this.store.get(key)
+    const text = this.storage.get(key)
     if (text === undefined) return byDefault
     try {
       return z.parse(kind, JSON.parse(text))
@@ -130,6 +131,6 @@ export class PreferenceStore {
 }
 
 export function useStoredPreference<T>(choice: PreferenceDefinition<T>): readonly [T, (value: T) => void] {
-  const choices = useDependency(PreferenceStore)
-  return [useObservableValue(choices.of(choice)), value => choices.set(choice, value)]
+  const preferences = useDependency(PreferenceStore)
+  return [useObservableValue(preferences.of(choice)), value => preferences.set(choice, value)]
 }

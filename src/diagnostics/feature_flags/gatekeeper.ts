@@ -16,8 +16,8 @@ export class Gatekeeper {
 
   readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
 
-  constructor(private readonly store?: SynchronousStorage) {
-    this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
+  constructor(private readonly storage?: SynchronousStorage) {
+    this.#flags = new BehaviorSubject(readFlags(storage?.get(storageKey)))
   }
 
   /** The loaded flags by key. Emits when they have been loaded again, so that components can update. */
@@ -37,7 +37,7 @@ export class Gatekeeper {
 
   install(flags: ReadonlyMap<string, boolean>): void {
     this.#flags.next(flags)
-    this.store?.set(storageKey, JSON.stringify(Object.fromEntries(flags)))
+    this.storage?.set(storageKey, JSON.stringify(Object.fromEntries(flags)))
   }
 }
 

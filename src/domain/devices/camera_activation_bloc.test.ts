@@ -9,9 +9,9 @@ afterEach(() => vi.useRealTimers())
 
 it('polls a device during its activation while a page shows it', async () => {
   vi.useFakeTimers()
-  const local = createLocalCamerasUseCaseForTests()
+  const devices = createLocalCamerasUseCaseForTests()
   const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }
-  local.cameras.setCached([
+  devices.cameras.setCached([
     AppCameraModel.parse({ ...record, id: 'settled' }),
     AppCameraModel.parse({ ...record, id: 'new', activationState: 'onboarding' }),
   ])
@@ -26,10 +26,10 @@ it('polls a device during its activation while a page shows it', async () => {
     }),
   )
   const refreshItem = vi.fn(async (id: string) => {
-    local.cameras.change(id, () => ({ activationState: 'active' }))
+    devices.cameras.change(id, () => ({ activationState: 'active' }))
   })
   const lifeCycle = { state: new BehaviorSubject('resumed') }
-  const bloc = new CameraActivationBloc({ send } as never, local, { refreshItem }, lifeCycle as never)
+  const bloc = new CameraActivationBloc({ send } as never, devices, { refreshItem }, lifeCycle as never)
   await vi.advanceTimersByTimeAsync(20_000)
   expect(send).not.toHaveBeenCalled()
   bloc.watch()
@@ -39,5 +39,5 @@ it('polls a device during its activation while a page shows it', async () => {
   await vi.advanceTimersByTimeAsync(30_000)
   expect([send.mock.calls.length, refreshItem.mock.calls]).toEqual([4, [['new']]])
   bloc.dispose()
-  local.dispose()
+  devices.dispose()
 })

@@ -26,12 +26,12 @@ export class CameraActivationBloc {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
-      triggers: [local.cameras.records],
+      triggers: [devices.cameras.records],
       intervalMs: isWatched => (isWatched && this.#activating.length > 0 ? pollIntervalMs : undefined),
       poll: async signal => {
         await Promise.all(this.#activating.map(({ id }) => this.#check(id, signal)))
@@ -49,7 +49,7 @@ export class CameraActivationBloc {
   }
 
   get #activating(): readonly AppCameraModel[] {
-    return this.local.cameras.records.value?.filter(isActivating) ?? []
+    return this.devices.cameras.records.value?.filter(isActivating) ?? []
   }
 
   async #check(id: string, signal: AbortSignal): Promise<void> {

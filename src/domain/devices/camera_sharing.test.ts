@@ -20,20 +20,22 @@ const opened: { dispose(): void }[] = []
 async function open() {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const local = createLocalCamerasUseCaseForTests(boxes)
-  await local.restored
+  const devices = createLocalCamerasUseCaseForTests(boxes)
+  await devices.restored
   const sharedWith = ['dale@example.com']
-  local.cameras.setCached([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
+  devices.cameras.setCached([
+    AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith }),
+  ])
   const cloud = { send: ({ path }: { path: string }) => respond(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
-  const choices = createInMemoryPreferenceStore()
-  const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never, choices)
+  const preferences = createInMemoryPreferenceStore()
+  const sharing = new CameraSharingUseCase(cloud as never, devices, tokens as never, analytics as never, preferences)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
   const invites = new DeviceSharingInvitationsBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
-  opened.push(local, invites)
-  return { local, sharing, invites, eventsByDevice, choices }
+  opened.push(devices, invites)
+  return { devices, sharing, invites, eventsByDevice, preferences }
 }
 afterEach(() => {
   for (const each of opened.splice(0)) each.dispose()
@@ -41,25 +43,25 @@ afterEach(() => {
 
 it('updates whom a device is shared with as soon as the server has accepted the change', async () => {
   respond = async () => []
-  const { local, sharing, choices } = await open()
+  const { devices, sharing, preferences } = await open()
   await sharing.setAccessRights(new Map([['a', 'viewOnly']]), ['dale@example.com', 'guide@example.com'])
-  expect(local.cameras.find('a')).toMatchObject({
+  expect(devices.cameras.find('a')).toMatchObject({
     sharedWith: ['dale@example.com', 'guide@example.com'],
     sharedWithCount: 2,
   })
   respond = async () => Promise.reject(down)
   await expect(sharing.unshareDevices(['dale@example.com'], ['a'])).rejects.toBe(down)
-  expect(local.cameras.find('a')?.sharedWithCount).toBe(2)
+  expect(devices.cameras.find('a')?.sharedWithCount).toBe(2)
 
   const people = ['dale@example.com', 'guide@example.com'].map(email => ({
     email,
     isAccepted: true,
     accessRights: 'viewOnly' as const,
   }))
-  choices.set(cachedDeviceSharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
+  preferences.set(cachedDeviceSharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
   respond = async () => undefined
   await sharing.unshareDevices(['dale@example.com'], ['a'])
-  expect(choices.of(cachedDeviceSharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
+  expect(preferences.of(cachedDeviceSharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
 })
 
 it('removes a share offer that was accepted, and keeps it if the request fails', async () => {

@@ -39,10 +39,10 @@ export class CameraSharingUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly tokens: TokenStorageUseCase,
     private readonly analytics: AnalyticsUseCase,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /** Devices that others have offered to share with the user. */
@@ -67,8 +67,8 @@ export class CameraSharingUseCase {
   async unshareDevices(emails: readonly string[], ids: readonly string[]): Promise<void> {
     await this.#send('remove shared camera', unshareMultiple(ids, emails))
     this.#changeSharedWith(ids, current => current.filter(email => !emails.includes(email)))
-    const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
-    this.choices.change(cachedDeviceSharingStates, states =>
+    const devices = ids.flatMap(id => this.devices.cameras.find(id) ?? [])
+    this.preferences.change(cachedDeviceSharingStates, states =>
       states?.map(state =>
         devices.some(device => isSameSharedDevice(state, device))
           ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
@@ -96,12 +96,12 @@ export class CameraSharingUseCase {
   }
 
   #removeFromList(ids: readonly string[]): void {
-    this.local.cameras.remove(...ids.filter(id => this.local.cameras.find(id)))
+    this.devices.cameras.remove(...ids.filter(id => this.devices.cameras.find(id)))
     void this.analytics.updateUserProperties()
   }
 
   #changeSharedWith(ids: readonly string[], change: (emails: readonly string[]) => readonly string[]): void {
-    this.local.cameras.changeAll(ids, ({ sharedWith: current }) => {
+    this.devices.cameras.changeAll(ids, ({ sharedWith: current }) => {
       const sharedWith = change(current)
       return { sharedWith, sharedWithCount: sharedWith.length }
     })

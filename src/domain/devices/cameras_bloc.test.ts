@@ -16,13 +16,13 @@ const creek: CameraGroupModel = { id: 4, name: 'Creek', devices: ['a'] }
 const down = new AppFailure('unreachable', 'on purpose')
 
 const boxes = new KeyValueStore()
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let opened: CamerasBloc[]
 /** The device IDs in the server's response, or the error of the request. */
 let listed: readonly string[] | AppFailure | Promise<readonly string[]>
 let groups: readonly CameraGroupModel[] | AppFailure
 const load = vi.fn(async (signal?: AbortSignal) => {
-  const response = local.cameras.startRequest()
+  const response = devices.cameras.startRequest()
   const ids = await listed
   if (ids instanceof AppFailure) throw ids
   if (!signal?.aborted) response.replaceAll(ids, id => camera(id))
@@ -48,7 +48,7 @@ function open(): CamerasBloc {
   const bloc = new CamerasBloc(
     { send, deviceRefusals } as never,
     { load, loadOne, loadRecords } as never,
-    local,
+    devices,
     { showMessage, message, whileLoading: (work: Promise<unknown>) => work } as never,
     channel as never,
   )
@@ -60,7 +60,7 @@ const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ i
 beforeEach(async () => {
   await boxes.clear()
   await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
-  local = createLocalCamerasUseCaseForTests(boxes)
+  devices = createLocalCamerasUseCaseForTests(boxes)
   opened = []
   listed = ['a', 'c']
   groups = [creek]
@@ -68,7 +68,7 @@ beforeEach(async () => {
   showMessage.mockClear()
 })
 afterEach(() => {
-  for (const each of [...opened, local]) each.dispose()
+  for (const each of [...opened, devices]) each.dispose()
 })
 
 it('shows the cached devices until the response arrives, and keeps them if the request fails', async () => {
@@ -118,9 +118,9 @@ it('doesn’t cover the result of a change with a message about the list, but re
 })
 
 it('shows the error in place of the list if nothing is cached', async () => {
-  local.dispose()
+  devices.dispose()
   await boxes.clear()
-  local = createLocalCamerasUseCaseForTests(boxes)
+  devices = createLocalCamerasUseCaseForTests(boxes)
   listed = down
   const bloc = open()
   await bloc.refresh()
@@ -199,13 +199,13 @@ it('reloads the devices once when the server refuses several requests because a 
 
 it('loads the missing status of a device before its battery is judged, and says so if that fails', async () => {
   const bloc = open()
-  await local.restored
+  await devices.restored
   loadOne.mockClear()
   loadOne.mockResolvedValueOnce('found')
   expect(await bloc.getWithStatus(camera('a'))).toBeUndefined()
   expect(showMessage).toHaveBeenCalledWith(expect.stringContaining('a’s status didn’t load'), expect.anything())
   loadOne.mockImplementationOnce(async id => {
-    local.cameras.change(id, () => ({ statusIs: 'known', battery: 'level75' }))
+    devices.cameras.change(id, () => ({ statusIs: 'known', battery: 'level75' }))
     return 'found'
   })
   expect(await bloc.getWithStatus(camera('a'))).toMatchObject({ battery: 'level75' })

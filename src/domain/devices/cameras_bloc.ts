@@ -61,14 +61,14 @@ export class CamerasBloc {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly cameras: CamerasUseCase,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly feedback: Feedback,
     channel: ChannelProvider,
   ) {
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(this.#load)
     this.#opened.add(this.#records)
-    const lists = [local.cameras.records, local.groups.records, this.#selected, this.#status] as const
+    const lists = [devices.cameras.records, devices.groups.records, this.#selected, this.#status] as const
     this.#opened.add(combineLatest(lists).subscribe(() => this.#publish()))
     this.#opened.add(
       channel.addHandler({
@@ -129,7 +129,7 @@ export class CamerasBloc {
 
   /** Refreshes one device. If that fails, or the device is gone, reloads the whole list. */
   async refreshItem(id: string): Promise<void> {
-    const isNew = this.local.cameras.find(id) === undefined
+    const isNew = this.devices.cameras.find(id) === undefined
     try {
       if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') {
         // The response for a single new device doesn't contain its position in the list.
@@ -147,7 +147,7 @@ export class CamerasBloc {
    * and the method returns undefined. Call this before a decision that depends on the device's battery or firmware.
    */
   async getWithStatus(device: AppCameraModel): Promise<AppCameraModel | undefined> {
-    const findCurrent = () => this.local.cameras.find(device.id) ?? device
+    const findCurrent = () => this.devices.cameras.find(device.id) ?? device
     if (findCurrent().statusIs === 'known') return findCurrent()
     try {
       await this.feedback.whileLoading(this.refreshItem(device.id))
@@ -195,7 +195,7 @@ export class CamerasBloc {
     } catch (error) {
       // Without a connection, the request fails before the cached devices have been read. Wait for these devices, so
       // that the app shows them instead of only an error.
-      await this.local.restored
+      await this.devices.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       const failure = AppFailure.from(error)
@@ -221,19 +221,19 @@ export class CamerasBloc {
   async #loadGroups(signal: AbortSignal): Promise<void> {
     this.#areGroupsMissing.next(false)
     try {
-      await loadGroups(this.cloud, this.local, signal)
+      await loadGroups(this.cloud, this.devices, signal)
     } catch (error) {
-      await this.local.restored
+      await this.devices.restored
       if (signal.aborted || isCancelled(error)) return
       AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
-      this.#areGroupsMissing.next(this.local.groups.records.value === undefined)
+      this.#areGroupsMissing.next(this.devices.groups.records.value === undefined)
     }
   }
 
   #publish(): void {
-    const cameras = this.local.cameras.records.value
+    const cameras = this.devices.cameras.records.value
     const status = this.#status.value
-    const data = cameras && combineCamerasAndGroups(cameras, this.local.groups.records.value, this.#selected.value)
+    const data = cameras && combineCamerasAndGroups(cameras, this.devices.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })

@@ -30,14 +30,14 @@ const cloud = {
     return responseSchema?.parse(names.map((groupName, id) => ({ id, groupName, devicePhysicalIds: [] })))
   },
 }
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let groups: CamerasGroupUseCase
 
 beforeEach(async () => {
   await boxes.clear()
   ;[names, isOffline, changes] = [[], false, 0]
-  local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
-  groups = new CamerasGroupUseCase(cloud as never, local)
+  devices = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
+  groups = new CamerasGroupUseCase(cloud as never, devices)
 })
 
 it('creates a group only once if the first response is lost', async () => {
@@ -45,7 +45,7 @@ it('creates a group only once if the first response is lost', async () => {
   isOffline = false
   await groups.addToGroupNamed('Creek', 'a')
   expect(names).toEqual(['Creek'])
-  expect(local.groups.records.value).toEqual([{ id: 0, name: 'Creek', devices: ['a'] }])
+  expect(devices.groups.records.value).toEqual([{ id: 0, name: 'Creek', devices: ['a'] }])
 })
 
 it('removes a group that an earlier attempt has already deleted on the server', async () => {
@@ -54,7 +54,7 @@ it('removes a group that an earlier attempt has already deleted on the server', 
   await expect(groups.deleteGroup(0)).rejects.toBe(noConnection)
   isOffline = false
   await groups.deleteGroup(0)
-  expect(local.groups.records.value).toEqual([])
+  expect(devices.groups.records.value).toEqual([])
 })
 
 it('removes a group that another phone has deleted, and says so instead of asking to try again', async () => {
@@ -63,5 +63,5 @@ it('removes a group that another phone has deleted, and says so instead of askin
   names = []
   const explanation = '“Creek” was deleted on another phone.'
   await expect(groups.renameGroup(0, 'Pond')).rejects.toMatchObject({ explanation })
-  expect(local.groups.records.value).toEqual([])
+  expect(devices.groups.records.value).toEqual([])
 })

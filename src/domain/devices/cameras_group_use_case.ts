@@ -20,10 +20,10 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 /** Loads the groups into the local list, in the order that the user has chosen. */
 export async function loadGroups(
   cloud: CloudProvider,
-  local: LocalCamerasUseCase,
+  devices: LocalCamerasUseCase,
   signal?: AbortSignal,
 ): Promise<void> {
-  const response = local.groups.startRequest()
+  const response = devices.groups.startRequest()
   const groups = await cloud.send(getGroups(), { signal })
   if (signal?.aborted) return
   const byId = new Map(groups.map(group => [String(group.id), group]))
@@ -41,11 +41,11 @@ export class CamerasGroupUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
   ) {}
 
   async getGroups(): Promise<void> {
-    await loadGroups(this.cloud, this.local)
+    await loadGroups(this.cloud, this.devices)
     await this.#removeDuplicates()
   }
 
@@ -68,12 +68,12 @@ export class CamerasGroupUseCase {
   async deleteGroup(id: number): Promise<void> {
     try {
       await this.#send(`delete group ${id}`, deleteGroup(id))
-      this.local.groups.remove(String(id))
+      this.devices.groups.remove(String(id))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
       // Ignore the error if the group is gone: an earlier attempt whose response was lost may have deleted it.
       await this.getGroups()
-      if (this.local.groups.find(String(id))) throw error
+      if (this.devices.groups.find(String(id))) throw error
     }
   }
 
@@ -103,7 +103,7 @@ export class CamerasGroupUseCase {
    * group, since the user couldn't choose them.
    */
   async updateCameras(id: number, chosen: readonly string[], offered: readonly string[]): Promise<void> {
-    const current = this.local.groups.find(String(id))?.devices ?? []
+    const current = this.devices.groups.find(String(id))?.devices ?? []
     const added = chosen.filter(device => !current.includes(device))
     const removed = current.filter(device => offered.includes(device) && !chosen.includes(device))
     const outcomes = await Promise.allSettled([
@@ -128,7 +128,7 @@ export class CamerasGroupUseCase {
    * response, which can create a group twice.
    */
   async #removeDuplicates(): Promise<void> {
-    const groups = this.local.groups.records.value ?? []
+    const groups = this.devices.groups.records.value ?? []
     const duplicates = [...this.#created].flatMap(createdName =>
       groups.filter(({ name }) => name === createdName).slice(1),
     )
@@ -136,23 +136,23 @@ export class CamerasGroupUseCase {
     const empty = duplicates.filter(({ devices }) => devices.length === 0)
     // Remove the duplicate groups from the app's list first, so that the user no longer sees them. Deleting them on
     // the server takes a moment.
-    for (const { id } of empty) this.local.groups.remove(String(id))
+    for (const { id } of empty) this.devices.groups.remove(String(id))
     for (const { id } of empty) {
       await this.deleteGroup(id).catch(error => AppLogger.d(`Failed to delete a duplicate group: ${error}`))
     }
   }
 
   #findByName(name: string): CameraGroupModel | undefined {
-    return this.local.groups.records.value?.find(group => group.name === name)
+    return this.devices.groups.records.value?.find(group => group.name === name)
   }
 
   #change(id: number, change: (group: CameraGroupModel) => Partial<CameraGroupModel>): void {
-    this.local.groups.change(String(id), change)
+    this.devices.groups.change(String(id), change)
   }
 
   /** Sends a change of a group. If the server refuses it, reloads the groups: another phone may have deleted this one. */
   async #sendChange(id: number, action: string, operation: ApiCall<void>): Promise<void> {
-    const find = () => this.local.groups.find(String(id))
+    const find = () => this.devices.groups.find(String(id))
     const group = find()
     try {
       await this.#send(action, operation)

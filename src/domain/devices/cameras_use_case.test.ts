@@ -15,7 +15,7 @@ import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_ca
 /** The response for each path: JSON from the server, an error, a promise of either, or a function of the query. */
 let responses: Record<string, unknown>
 let requests: { path: string; query: unknown }[]
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let cameras: CamerasUseCase
 const boxes = new KeyValueStore()
 
@@ -43,17 +43,17 @@ const device = (deviceId: number, more = {}) => ({
 })
 const refused = new AppFailure('refused', 'on purpose', { status: 500 })
 const requestsTo = (path: string) => requests.filter(each => each.path.includes(path))
-const shown = () => local.cameras.records.value
+const shown = () => devices.cameras.records.value
 
 function start(...cached: [number, object][]): void {
   const records = cached.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
-  local = createLocalCamerasUseCaseForTests(boxes)
-  local.cameras.setCached(records)
-  const choices = createInMemoryPreferenceStore()
-  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
-  cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())
+  devices = createLocalCamerasUseCaseForTests(boxes)
+  devices.cameras.setCached(records)
+  const preferences = createInMemoryPreferenceStore()
+  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, preferences)
+  cameras = new CamerasUseCase(cloud as never, devices, statuses, new Gatekeeper())
 }
 
 const paths = {
@@ -65,7 +65,7 @@ const paths = {
 
 afterEach(async () => {
   await waitForPendingPromises()
-  local.dispose()
+  devices.dispose()
 })
 
 beforeEach(async () => {
@@ -172,7 +172,7 @@ it('keeps the list if the devices can’t be loaded', async () => {
 
 it('caches the devices for the next start, including later changes', async () => {
   await cameras.load()
-  local.cameras.change('id7', () => ({ name: 'Creek' }))
+  devices.cameras.change('id7', () => ({ name: 'Creek' }))
   await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
   const next = createLocalCamerasUseCaseForTests(boxes)
   await next.restored

@@ -52,7 +52,7 @@ export class CamerasUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly statuses: DeviceStatusesUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly analytics?: Pick<AnalyticsUseCase, 'updateUserProperties'>,
@@ -63,11 +63,11 @@ export class CamerasUseCase {
    * loaded, rejects and leaves the list as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
-    const response = this.local.cameras.startRequest()
+    const response = this.devices.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
     // Wait until the cached devices have been read, to keep their statuses: this response doesn't contain any.
-    await this.local.restored
+    await this.devices.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
     response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
@@ -76,7 +76,7 @@ export class CamerasUseCase {
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     void Promise.all(details).then(() => {
       if (signal?.aborted) return
-      void this.analytics?.updateUserProperties(getUserDevicesAnalyticsProperties(this.local.cameras.records.value))
+      void this.analytics?.updateUserProperties(getUserDevicesAnalyticsProperties(this.devices.cameras.records.value))
     })
   }
 
@@ -85,12 +85,12 @@ export class CamerasUseCase {
    * device was added, or if the user may now control a device whose plan wasn't loaded before.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
-    const response = this.local.cameras.startRequest()
+    const response = this.devices.cameras.startRequest()
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
-    await this.local.restored
+    await this.devices.restored
     signal?.throwIfAborted()
     const isNew = devices.some(device => {
-      const cached = this.local.cameras.find(idOf(device))
+      const cached = this.devices.cameras.find(idOf(device))
       return !cached || (hasPermission(device, 'requestOnDemand') && !hasPermission(cached, 'requestOnDemand'))
     })
     const byId = new Map(devices.map(device => [idOf(device), device]))
@@ -100,7 +100,7 @@ export class CamerasUseCase {
 
   /** Loads one device with its details, or removes it from the list if the user doesn't have it any more. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
-    const response = this.local.cameras.startRequest()
+    const response = this.devices.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const device = await this.cloud.send(getCameraById(id), { signal })
     if (!device || !isListed(device)) {
@@ -120,13 +120,13 @@ export class CamerasUseCase {
    * cached.
    */
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
-    const cached = this.local.cameras.find(id)?.onboardingDate
+    const cached = this.devices.cameras.find(id)?.onboardingDate
     if (cached) return cached
     const onboardingDate = await this.#orUndefined(
       `onboarding date for ${cloudId}`,
       this.cloud.send(getOnboardDate(cloudId)),
     )
-    if (onboardingDate) this.local.cameras.change(id, () => ({ onboardingDate }))
+    if (onboardingDate) this.devices.cameras.change(id, () => ({ onboardingDate }))
     return onboardingDate
   }
 
@@ -188,7 +188,7 @@ export class CamerasUseCase {
    * is cached, marks it as missing.
    */
   #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
-    const cached = this.local.cameras.find(idOf(device))
+    const cached = this.devices.cameras.find(idOf(device))
     return cached?.statusIs === 'known'
       ? { statusToldAt: cached.statusToldAt ?? statusToldAt }
       : { statusIs: 'missing' }

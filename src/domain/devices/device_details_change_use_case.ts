@@ -59,7 +59,7 @@ export class DeviceDetailsChangeUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
@@ -87,10 +87,10 @@ export class DeviceDetailsChangeUseCase {
       void this.#reload(refused).catch(error => AppLogger.d(`Failed to reload devices after a refusal: ${error}`))
     }
     const accepted = ids.filter(id => !refused.includes(id))
-    this.local.cameras.changeAll(accepted, () => fieldsOf(change))
+    this.devices.cameras.changeAll(accepted, () => fieldsOf(change))
     for (const id of accepted) {
       if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
-      const device = this.local.cameras.find(id)
+      const device = this.devices.cameras.find(id)
       if (device && actions.length > 0) this.analytics?.track('camera_updated', propertiesOf(device))
     }
     return refused
@@ -120,7 +120,7 @@ export class DeviceDetailsChangeUseCase {
 
   /** Returns a device's name, location and other details as the app currently shows them. */
   getShown(id: string): ChangedDeviceDetails {
-    const device = this.local.cameras.find(id)
+    const device = this.devices.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
   }
 
@@ -129,7 +129,7 @@ export class DeviceDetailsChangeUseCase {
    * call replaces the changes of the previous call.
    */
   setOverrides(changes: ReadonlyMap<string, ChangedDeviceDetails>): void {
-    this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
+    this.devices.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
   }
 
   /** Loads the capacity of a feeder's hopper, in pounds. Undefined until somebody has entered it. */
@@ -141,7 +141,7 @@ export class DeviceDetailsChangeUseCase {
 
   /** Loads the current data of devices into the app's list, and removes devices that the user doesn't have any more. */
   async #reload(ids: readonly string[]): Promise<ReadonlyMap<string, CameraModel>> {
-    const response = this.local.cameras.startRequest()
+    const response = this.devices.cameras.startRequest()
     const devicesById = new Map(
       (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
     )
@@ -153,7 +153,7 @@ export class DeviceDetailsChangeUseCase {
   }
 
   async #saveHopperSize(id: string, pounds: number): Promise<void> {
-    const feeder = this.local.cameras.find(id)
+    const feeder = this.devices.cameras.find(id)
     if (!feeder) throw new AppFailure('refused', 'The feeder doesn’t exist any more')
     await this.cloud.send(setHopperSize(feeder.cloudId, pounds))
     this.#hopperSizes.set(id, pounds)

@@ -30,7 +30,7 @@ export class DeviceSharingInvitationsBloc {
   constructor(
     private readonly sharing: CameraSharingUseCase,
     private readonly cameras: CamerasBloc,
-    crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
+    statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice'>,
   ) {
     const loads = cameras.container.pipe(
       map(({ status }) => status),
@@ -38,8 +38,8 @@ export class DeviceSharingInvitationsBloc {
       filter(status => status === 'ready'),
     )
     this.#opened.add(loads.subscribe(() => void this.load()))
-    this.#reported = new Set(sharedIn(crumbs.eventsByDevice.value))
-    this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
+    this.#reported = new Set(sharedIn(statusEvents.eventsByDevice.value))
+    this.#opened.add(statusEvents.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
   }
 
   get invites(): ObservableValue<readonly CameraModel[]> {

@@ -10,7 +10,7 @@ import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_ca
 const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
 const refusal = new AppFailure('refused', 'on purpose', { status: 500 })
 
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 /** Functions that end the pending requests, the oldest first. */
 let pendingRequests: ((failure?: AppFailure) => void)[]
 const sent: unknown[] = []
@@ -20,10 +20,10 @@ let bloc: DeviceSortOrderBloc
 beforeEach(async () => {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  local = createLocalCamerasUseCaseForTests(boxes)
-  await local.restored
-  local.cameras.setCached([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
-  local.groups.setCached([
+  devices = createLocalCamerasUseCaseForTests(boxes)
+  await devices.restored
+  devices.cameras.setCached([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
+  devices.groups.setCached([
     { id: 7, name: 'Creek', devices: ['b', 'gone', 'a', 'c'] },
     { id: 8, name: 'Ridge', devices: [] },
   ])
@@ -38,19 +38,19 @@ beforeEach(async () => {
   }
   const cloud = { send } as never
   const tokens = { getStoredUserId: async () => 5 } as never
-  const groups = new CamerasGroupUseCase(cloud, local)
+  const groups = new CamerasGroupUseCase(cloud, devices)
   bloc = new DeviceSortOrderBloc(
     cloud,
-    local,
+    devices,
     groups,
     tokens,
     { track() {} } as never,
     { showMessage, showFailure: showMessage } as never,
   )
 })
-afterEach(() => local.dispose())
+afterEach(() => devices.dispose())
 
-const order = () => local.cameras.records.value?.map(({ id }) => id).join('')
+const order = () => devices.cameras.records.value?.map(({ id }) => id).join('')
 const getNextRequest = () => vi.waitFor(() => pendingRequests.shift() ?? Promise.reject())
 
 it.each([
@@ -87,7 +87,7 @@ it('restores the last accepted order and shows an error if a new one is refused'
 })
 
 it('sorts the devices of a group that the user can see, and keeps the others', async () => {
-  const creek = () => local.groups.find('7')?.devices
+  const creek = () => devices.groups.find('7')?.devices
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   expect(creek()).toEqual(['a', 'c', 'b', 'gone'])
   ;(await getNextRequest())(refusal)
@@ -101,8 +101,8 @@ it('sorts the devices of a group that the user can see, and keeps the others', a
 it('keeps devices that were added to or removed from a group while its order was being sent', async () => {
   const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
   const respond = await getNextRequest()
-  local.groups.change('7', () => ({ devices: ['a', 'b', 'gone', 'd'] }))
+  devices.groups.change('7', () => ({ devices: ['a', 'b', 'gone', 'd'] }))
   respond()
   expect(await move).toBe(true)
-  expect(local.groups.find('7')?.devices).toEqual(['a', 'b', 'gone', 'd'])
+  expect(devices.groups.find('7')?.devices).toEqual(['a', 'b', 'gone', 'd'])
 })

@@ -40,17 +40,17 @@ export class DeviceSortOrderBloc {
 
   readonly #cameras = new DeviceListOrderSaver<string>(
     order => this.#sendCameras(order),
-    order => this.local.cameras.order(order),
+    order => this.devices.cameras.order(order),
   )
   readonly #groups = new DeviceListOrderSaver<string>(
     order => this.groups.setGroupsOrder(order.map(Number)),
-    order => this.local.groups.order(order),
+    order => this.devices.groups.order(order),
   )
   readonly #members = new Map<number, DeviceListOrderSaver<string>>()
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly groups: CamerasGroupUseCase,
     private readonly tokens: TokenStorageUseCase,
     private readonly analytics: AnalyticsUseCase,
@@ -59,7 +59,7 @@ export class DeviceSortOrderBloc {
 
   /** Moves a device in the list of all devices. `typeOfView` is the name of the current view in analytics events. */
   async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
-    const previous = this.local.cameras.records.value?.map(({ id }) => id) ?? []
+    const previous = this.devices.cameras.records.value?.map(({ id }) => id) ?? []
     const failure = await this.#cameras.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
@@ -69,9 +69,9 @@ export class DeviceSortOrderBloc {
    * moved to the end.
    */
   async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
-    const previous = this.local.groups.find(String(id))?.devices
+    const previous = this.devices.groups.find(String(id))?.devices
     if (!previous) return false
-    const visible = previous.filter(device => this.local.cameras.find(device))
+    const visible = previous.filter(device => this.devices.cameras.find(device))
     const failure = await this.#membersOf(id).save(previous, [
       ...moveArrayItemBeforeIndex(visible, from, to),
       ...previous.filter(device => !visible.includes(device)),
@@ -80,7 +80,7 @@ export class DeviceSortOrderBloc {
   }
 
   async reorderGroups(from: number, to: number, typeOfView?: string): Promise<boolean> {
-    const previous = this.local.groups.records.value?.map(({ id }) => String(id)) ?? []
+    const previous = this.devices.groups.records.value?.map(({ id }) => String(id)) ?? []
     const failure = await this.#groups.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
   }
@@ -92,9 +92,9 @@ export class DeviceSortOrderBloc {
       order =>
         this.groups.setGroupDevicesOrder(
           group,
-          order.filter(device => this.local.cameras.find(device)),
+          order.filter(device => this.devices.cameras.find(device)),
         ),
-      order => this.local.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
+      order => this.devices.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
     )
     this.#members.set(group, queue)
     return queue
@@ -104,7 +104,7 @@ export class DeviceSortOrderBloc {
     const userId = await this.tokens.getStoredUserId()
     // In demo mode, there is no user ID, so the order is only stored on the phone.
     if (userId === undefined) return
-    const cloudIds = order.flatMap(id => this.local.cameras.find(id)?.cloudId ?? [])
+    const cloudIds = order.flatMap(id => this.devices.cameras.find(id)?.cloudId ?? [])
     await this.cloud.send(setCamerasOrder(userId, cloudIds))
   }
 

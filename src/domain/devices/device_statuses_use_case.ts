@@ -23,15 +23,15 @@ export class DeviceStatusesUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly store: CameraStatusModelDbProvider,
-    private readonly choices: PreferenceStore,
+    private readonly storedStatuses: CameraStatusModelDbProvider,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /**
    * When the statuses of this kind of device were last received, in milliseconds. Weather stations count as cameras.
    */
   lastReceivedAt(kind: Kind): number | undefined {
-    return this.choices.of(statusesReceivedAt).value[kind]
+    return this.preferences.of(statusesReceivedAt).value[kind]
   }
 
   async getStatuses(ids: readonly string[], signal?: AbortSignal): Promise<DeviceStatusesModel> {
@@ -41,7 +41,7 @@ export class DeviceStatusesUseCase {
       pwsStatuses: responses.flatMap(({ pwsStatuses }) => pwsStatuses),
     }
     this.#saveResponseTime('cameras')
-    void this.store.putAll(statuses.cameraStatuses)
+    void this.storedStatuses.putAll(statuses.cameraStatuses)
     return statuses
   }
 
@@ -52,6 +52,6 @@ export class DeviceStatusesUseCase {
   }
 
   #saveResponseTime(kind: Kind): void {
-    this.choices.change(statusesReceivedAt, current => ({ ...current, [kind]: Date.now() }))
+    this.preferences.change(statusesReceivedAt, current => ({ ...current, [kind]: Date.now() }))
   }
 }

@@ -68,18 +68,20 @@ it.each([
   'after %s seconds without a connection, shows the result of a request that was %s',
   async (deadS, fate, messages) => {
     isLost = fate === 'lost'
-    const local = createLocalCamerasUseCaseForTests()
-    local.cameras.setCached([camera])
+    const devices = createLocalCamerasUseCaseForTests()
+    devices.cameras.setCached([camera])
     const state = new BehaviorSubject<AppLifeCycleState>('resumed')
     const cloud = new CloudProvider([], [], undefined, { state })
-    const requests = new OnDemandUseCase(cloud, local, { state }, { hasNetwork: true }, async () => ({ pay: vi.fn() }))
+    const requests = new OnDemandUseCase(cloud, devices, { state }, { hasNetwork: true }, async () => ({
+      pay: vi.fn(),
+    }))
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {
-      local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
+      devices.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
     }
     const bloc = new PhotoOrVideoRequestBloc(
       requests,
-      local,
+      devices,
       { refreshItem },
       { refresh: vi.fn() },
       { expire: vi.fn() },
@@ -93,7 +95,10 @@ it.each([
     connection = 'good'
     await vi.advanceTimersByTimeAsync(120_000)
     expect(showMessage.mock.calls.map(([text]) => text)).toEqual(messages)
-    expect([charges.length, local.cameras.find(camera.id)?.onDemandState]).toEqual([isLost ? 0 : 1, 'onDemandEnabled'])
-    for (const each of [bloc, requests, local]) each.dispose()
+    expect([charges.length, devices.cameras.find(camera.id)?.onDemandState]).toEqual([
+      isLost ? 0 : 1,
+      'onDemandEnabled',
+    ])
+    for (const each of [bloc, requests, devices]) each.dispose()
   },
 )

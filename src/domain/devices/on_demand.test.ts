@@ -28,11 +28,11 @@ const cameras = ['608', '527', '300', '301'].map((model, at) =>
 )
 const [camera] = cameras as [AppCameraModel]
 
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let requests: OnDemandUseCase
 let bloc: PhotoOrVideoRequestBloc
-let choices: PreferenceStore
+let preferences: PreferenceStore
 /** The error with which the server refuses requests. Undefined if it accepts them. */
 let refusal: AppFailure | undefined
 let delay: Promise<void> | undefined
@@ -58,7 +58,7 @@ const send = vi.fn(async ({ method, query }: ApiCall<unknown>) => {
 })
 const pay = vi.fn<PurchaseProcessor['pay']>()
 const refreshItem = vi.fn(async (id: string) => {
-  local.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
+  devices.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
 })
 const showMessage = vi.fn()
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -68,13 +68,15 @@ const messages = () => showMessage.mock.calls.map(([text]) => text)
 function open(): PhotoOrVideoRequestBloc {
   const feedback = { showMessage, clearMessage: vi.fn() }
   const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
-  return new PhotoOrVideoRequestBloc(requests, local, ...others, feedback, choices, { isAllowedFor: async () => false })
+  return new PhotoOrVideoRequestBloc(requests, devices, ...others, feedback, preferences, {
+    isAllowedFor: async () => false,
+  })
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = createLocalCamerasUseCaseForTests()
-  local.cameras.setCached(cameras)
+  devices = createLocalCamerasUseCaseForTests()
+  devices.cameras.setCached(cameras)
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined
   delay = undefined
@@ -83,14 +85,14 @@ beforeEach(() => {
   polled.length = 0
   vi.clearAllMocks()
   const network = { hasNetwork: true }
-  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never, network, async () => ({
+  requests = new OnDemandUseCase({ send } as never, devices, { state: lifeCycle } as never, network, async () => ({
     pay,
   }))
-  choices = createInMemoryPreferenceStore()
+  preferences = createInMemoryPreferenceStore()
   bloc = open()
 })
 afterEach(() => {
-  for (const each of [bloc, requests, local]) each.dispose()
+  for (const each of [bloc, requests, devices]) each.dispose()
   vi.useRealTimers()
 })
 
@@ -103,7 +105,7 @@ it('polls nothing while no request is pending, and rarely while a page shows the
   await after(hourMs - 1)
   expect(polled).toHaveLength(12)
   expect(polled[0]).toEqual(['608_0', '301_3'])
-  expect(local.cameras.find(camera.id)?.newPhotoCounter).toBe(2)
+  expect(devices.cameras.find(camera.id)?.newPhotoCounter).toBe(2)
   lifeCycle.next('paused')
   await after(hourMs)
   leave()
@@ -113,7 +115,7 @@ it('polls nothing while no request is pending, and rarely while a page shows the
 })
 
 it('notices soon that a live view has ended while a page shows the camera', async () => {
-  local.cameras.change(camera.id, () => ({ onDemandState: 'streamStarted' }))
+  devices.cameras.change(camera.id, () => ({ onDemandState: 'streamStarted' }))
   await after(60_000)
   expect(polled).toEqual([])
   const leave = requests.watch()
@@ -121,13 +123,13 @@ it('notices soon that a live view has ended while a page shows the camera', asyn
   await after(10_000)
   state = 'onDemandEnabled'
   await after(10_000)
-  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
+  expect(devices.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
   leave()
 })
 
 it('shows a requested photo wherever the user is in the app', async () => {
   await ask()
-  expect(local.cameras.find(camera.id)?.onDemandState).toBe('photoRequested')
+  expect(devices.cameras.find(camera.id)?.onDemandState).toBe('photoRequested')
   state = 'photoConfirmed'
   await after(10_000)
   expect(polled).toEqual([['608_0']])
@@ -206,7 +208,7 @@ it.each([
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   await ask()
   expect(messages()).toEqual([expect.stringContaining(words)])
-  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
+  expect(devices.cameras.find(camera.id)?.onDemandState).toBe('onDemandEnabled')
 })
 
 it.each<[FinalPurchaseResult, string | undefined]>([
@@ -220,7 +222,7 @@ it.each<[FinalPurchaseResult, string | undefined]>([
   pay.mockResolvedValueOnce(result)
   await bloc.request(camera, 'video', true)
   expect(messages()).toEqual(words ? [expect.stringContaining(words)] : [])
-  expect(local.cameras.find(camera.id)?.onDemandState).toBe(words ? 'onDemandEnabled' : 'photoRequested')
+  expect(devices.cameras.find(camera.id)?.onDemandState).toBe(words ? 'onDemandEnabled' : 'photoRequested')
   expect(send).not.toHaveBeenCalled()
 })
 
@@ -237,7 +239,7 @@ it.each([
 
 it('turns on on-demand requests without queuing the change', async () => {
   const save = vi.fn()
-  await new EnablePhotoRequestsUseCase({ save }, local).turnOn(camera)
+  await new EnablePhotoRequestsUseCase({ save }, devices).turnOn(camera)
   expect(save).toHaveBeenCalledExactlyOnceWith(camera, { onDemand: true }, { canWait: false })
-  expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandPending')
+  expect(devices.cameras.find(camera.id)?.onDemandState).toBe('onDemandPending')
 })

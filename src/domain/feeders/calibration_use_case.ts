@@ -95,7 +95,7 @@ export class CalibrationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly programs: Pick<FeederProgramUseCase, 'loadFeederPrograms'>,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#disposables.add(() => {
@@ -294,13 +294,13 @@ export class CalibrationUseCase {
   }
 
   #isPending(id: string): boolean {
-    const startedAtMs = this.choices.of(pendingMeasurements).value[id]
+    const startedAtMs = this.preferences.of(pendingMeasurements).value[id]
     return startedAtMs !== undefined && Date.now() - startedAtMs < longestMeasurementMs
   }
 
   #setPending(id: string, isPending: boolean): void {
     if (this.#isPending(id) === isPending) return
-    this.choices.change(pendingMeasurements, ({ [id]: _, ...others }) => ({
+    this.preferences.change(pendingMeasurements, ({ [id]: _, ...others }) => ({
       ...others,
       ...(isPending && { [id]: Date.now() }),
     }))

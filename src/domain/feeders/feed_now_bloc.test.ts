@@ -31,11 +31,11 @@ const [feeder] = feeders as [AppCameraModel]
 const idle: FeederStateModel = { deviceId: 9, state: 'connected', lastFeedStatus: 'success', onDemandState: 'enabled' }
 const is = (state: FeederStateModel['state'], more: Partial<FeederStateModel> = {}) => ({ ...idle, state, ...more })
 
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let requests: FeedNowUseCase
 let bloc: FeedNowBloc
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let refusal: AppFailure | undefined
 let events: readonly ChangedEvent[]
 /** Successive responses about the state of the feeders. The last one is repeated. */
@@ -56,15 +56,17 @@ const messageTexts = () => showMessage.mock.calls.map(([text]) => text)
 const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 function open(): FeedNowBloc {
-  const crumbs = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
+  const statusEvents = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
   const feedback = { showMessage, clearMessage: vi.fn() }
-  return new FeedNowBloc(requests, local, { refreshItem: vi.fn() }, crumbs as never, feedback, choices, { track })
+  return new FeedNowBloc(requests, devices, { refreshItem: vi.fn() }, statusEvents as never, feedback, preferences, {
+    track,
+  })
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = createLocalCamerasUseCaseForTests()
-  local.cameras.setCached(feeders)
+  devices = createLocalCamerasUseCaseForTests()
+  devices.cameras.setCached(feeders)
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined
   events = []
@@ -72,12 +74,12 @@ beforeEach(() => {
   responses = [[idle]]
   sentRequests.length = 0
   vi.clearAllMocks()
-  requests = new FeedNowUseCase({ send } as never, local, { state: lifeCycle } as never)
-  choices = createInMemoryPreferenceStore()
+  requests = new FeedNowUseCase({ send } as never, devices, { state: lifeCycle } as never)
+  preferences = createInMemoryPreferenceStore()
   bloc = open()
 })
 afterEach(() => {
-  for (const each of [bloc, requests, local]) each.dispose()
+  for (const each of [bloc, requests, devices]) each.dispose()
   vi.useRealTimers()
 })
 
@@ -86,7 +88,7 @@ it('feeds once after a double tap, and polls the feeder until the new result, no
   await Promise.all([bloc.feedNow(feeder, 8, 'mid'), bloc.feedNow(feeder, 8, 'mid')])
   await advance(0)
   expect(sentRequests).toEqual(['POST /api/v1/feeder/feed 9,8,Medium', 'GET /api/v1/feeder/state 9'])
-  expect(local.cameras.find(feeder.id)?.feederDeviceState).toBe('feedRequested')
+  expect(devices.cameras.find(feeder.id)?.feederDeviceState).toBe('feedRequested')
   await advance(60_000)
   expect(sentRequests).toHaveLength(4)
   expect(messageTexts()).toEqual(['Feeder 9 has fed.'])
@@ -105,7 +107,7 @@ it('ignores the result of an earlier feeding until the new one has started', asy
 it('polls only feeders that are busy or getting ready, only while a page shows them and the app is open', async () => {
   const pending = is('connected', { onDemandState: 'pending' })
   responses = [[pending, is('feeding', { deviceId: 10 }), { ...idle, deviceId: 11 }], [pending]]
-  for (const { id } of feeders) local.cameras.change(id, () => ({ feederDeviceState: undefined }))
+  for (const { id } of feeders) devices.cameras.change(id, () => ({ feederDeviceState: undefined }))
   const leave = requests.watch()
   await advance(30_000)
   expect(sentRequests.map(each => each.split(' ')[2])).toEqual(['9,10,11', '9,10', '9,10'])

@@ -96,16 +96,16 @@ export class FeedNowBloc {
       FeedNowUseCase,
       'feedNow' | 'loadDispensedPounds' | 'pollNow' | 'setAwaitedFeeders' | 'feederStates'
     >,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
+    private readonly statusEvents: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
     this.#disposables.add(
-      combineLatest([this.pending.pipe(), local.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
+      combineLatest([this.pending.pipe(), devices.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
         requests.setAwaitedFeeders(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
       ),
     )
@@ -113,7 +113,7 @@ export class FeedNowBloc {
 
   /** Feedings without a result yet, by feeder ID. A feeder in this list can't get another request. */
   get pending(): ObservableValue<Readonly<Record<string, PendingFeeding>>> {
-    return this.choices.of(pendingFeedings)
+    return this.preferences.of(pendingFeedings)
   }
 
   /** Requests a feeding. Never rejects: a message tells the user the result. */
@@ -144,7 +144,7 @@ export class FeedNowBloc {
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : refusal)(name), { type: 'error' })
       }
-      const wasSeen = this.choices.of(pendingFeedings).value[id]?.is === 'seen'
+      const wasSeen = this.preferences.of(pendingFeedings).value[id]?.is === 'seen'
       if (!wasSeen && getMillisecondsSince(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })
     } finally {
       this.#inFlight.delete(id)
@@ -160,7 +160,7 @@ export class FeedNowBloc {
 
   #handleStates(states: readonly FeederStateModel[]): void {
     for (const [id, feeding] of Object.entries(this.pending.value)) {
-      const feeder = this.local.cameras.find(id)
+      const feeder = this.devices.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
       if (!feeder) continue
       if (Date.now() - feeding.sentAt > messageLimitMs) {
@@ -183,10 +183,13 @@ export class FeedNowBloc {
     this.#setPending(id, undefined)
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
     if (result === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
-    await waitForResultOrTimeout(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
+    await waitForResultOrTimeout(
+      Promise.all([this.cameras.refreshItem(id), this.statusEvents.refresh()]),
+      detailsLimitMs,
+    )
     if (result === 'success' || this.#disposables.isClosed) return
-    const events = this.crumbs.eventsByDevice.value.get(id) ?? []
-    const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
+    const events = this.statusEvents.eventsByDevice.value.get(id) ?? []
+    const isEmpty = this.devices.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
     const reason =
       result !== 'failed' ? result : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : result
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
@@ -204,8 +207,8 @@ export class FeedNowBloc {
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(defineFeedingDurationPreference(feeder.id)).value
-    const speed = this.choices.of(defineFeedingSpeedPreference(feeder.id)).value
+    const seconds = this.preferences.of(defineFeedingDurationPreference(feeder.id)).value
+    const speed = this.preferences.of(defineFeedingSpeedPreference(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 
@@ -215,7 +218,9 @@ export class FeedNowBloc {
   }
 
   #setPending(id: string, feeding: PendingFeeding | undefined): void {
-    this.choices.change(pendingFeedings, ({ [id]: _, ...others }) => (feeding ? { ...others, [id]: feeding } : others))
+    this.preferences.change(pendingFeedings, ({ [id]: _, ...others }) =>
+      feeding ? { ...others, [id]: feeding } : others,
+    )
   }
 }
 

@@ -37,12 +37,12 @@ export class FeedNowUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#poller = this.#disposables.add(
       new ForegroundPoller(lifeCycle, {
-        triggers: [local.cameras.records, this.#awaited],
+        triggers: [devices.cameras.records, this.#awaited],
         intervalMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
         poll: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
       }),
@@ -76,7 +76,7 @@ export class FeedNowUseCase {
   async feedNow({ id, cloudId }: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     try {
       await this.cloud.send(feedNow(cloudId, seconds, speed))
-      this.local.cameras.change(id, () => ({ feederDeviceState: 'feedRequested' }))
+      this.devices.cameras.change(id, () => ({ feederDeviceState: 'feedRequested' }))
     } catch (error) {
       AppLogger.d(`onFeedNow: Failed to request onFeedNow ${AppFailure.from(error).code ?? ''} ${error}`)
       throw error
@@ -109,18 +109,18 @@ export class FeedNowUseCase {
   }
 
   #feedersToPoll(isWatched: boolean): readonly number[] {
-    const feeders = this.local.cameras.records.value?.filter(isPollable) ?? []
+    const feeders = this.devices.cameras.records.value?.filter(isPollable) ?? []
     return feeders
       .filter(feeder => this.#awaited.value.has(feeder.cloudId) || (isWatched && isBusy(feeder)))
       .map(({ cloudId }) => cloudId)
   }
 
   async #poll(cloudIds: readonly number[], signal: AbortSignal): Promise<void> {
-    const request = this.local.cameras.startRequest()
+    const request = this.devices.cameras.startRequest()
     try {
       const states = await this.cloud.send(getFeederStates(cloudIds), { signal })
       if (signal.aborted) return
-      const ids = new Map(this.local.cameras.records.value?.map(({ id, cloudId }) => [cloudId, id]))
+      const ids = new Map(this.devices.cameras.records.value?.map(({ id, cloudId }) => [cloudId, id]))
       const fields = states.flatMap(state => {
         const id = ids.get(state.deviceId ?? Number.NaN)
         return id === undefined ? [] : [[id, getCameraFieldsFromFeederState(state)] as const]

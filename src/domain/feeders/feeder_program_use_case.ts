@@ -43,15 +43,15 @@ export class FeederProgramUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    choices: PreferenceStore,
+    preferences: PreferenceStore,
   ) {
-    const cached = choices.of(cachedPrograms).value
+    const cached = preferences.of(cachedPrograms).value
     if (cached) this.#list.setCached(cached)
     this.#disposables.add(this.#load)
     this.#disposables.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
     this.#disposables.add(
       this.#list.records.subscribe(programs => {
-        if (programs && programs !== cached) choices.set(cachedPrograms, programs)
+        if (programs && programs !== cached) preferences.set(cachedPrograms, programs)
       }),
     )
   }

@@ -62,22 +62,22 @@ export class FeedingCalendarUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfStale'>,
     lifeCycle: AppLifeCycle,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {
-    this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(cachedDays).value)) as FeedingDays)
+    this.#days = new BehaviorSubject(new Map(Object.entries(preferences.of(cachedDays).value)) as FeedingDays)
     this.#disposables.add(() => this.#closed.abort())
     this.#poller = this.#disposables.add(
       new ForegroundPoller(lifeCycle, {
-        triggers: [local.cameras.records],
+        triggers: [devices.cameras.records],
         intervalMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
         freshForMs,
         poll: () => this.#loadWeeks(),
       }),
     )
-    const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
+    const ids = devices.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
     const pollNow = () => this.#poller.pollNow()
     this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
     this.#disposables.add(programs.changes.subscribe(pollNow))
@@ -107,7 +107,7 @@ export class FeedingCalendarUseCase {
   }
 
   get #feeders(): readonly AppCameraModel[] {
-    return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+    return this.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
   /**
@@ -175,6 +175,6 @@ export class FeedingCalendarUseCase {
       const statuses = this.#days.value.get(key)
       return statuses ? [[key, [...statuses]] as const] : []
     })
-    this.choices.set(cachedDays, Object.fromEntries(days))
+    this.preferences.set(cachedDays, Object.fromEntries(days))
   }
 }

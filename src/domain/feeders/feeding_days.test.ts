@@ -21,7 +21,7 @@ const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
   isFinished,
 })
 
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let days: FeedingCalendarUseCase
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
 const changes = new Subject<void>()
@@ -40,21 +40,21 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { language: 'en-US' })
   requests.length = 0
   respond = async () => []
-  local = createLocalCamerasUseCaseForTests()
-  local.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
+  devices = createLocalCamerasUseCaseForTests()
+  devices.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
-  const choices = createInMemoryPreferenceStore()
+  const preferences = createInMemoryPreferenceStore()
   days = new FeedingCalendarUseCase(
     { send } as never,
-    local,
+    devices,
     { changes, refreshIfStale: vi.fn() },
     { state: lifeCycle } as never,
-    choices,
+    preferences,
   )
 })
 afterEach(() => {
   days.dispose()
-  local.dispose()
+  devices.dispose()
   vi.useRealTimers()
 })
 

@@ -74,21 +74,21 @@ export class CloudGalleryUseCase {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly gatekeeper: Gatekeeper,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
   ) {
-    this.#disposables.add(local.cameras.records.subscribe(() => this.#readDevices()))
+    this.#disposables.add(devices.cameras.records.subscribe(() => this.#readDevices()))
   }
 
   /**
    * The user's cameras by cloud ID. Undefined until they are loaded. Only emits changes that affect gallery items.
    */
-  get devices(): ObservableValue<Devices | undefined> {
+  get devicesByCloudId(): ObservableValue<Devices | undefined> {
     return this.#devices
   }
 
   /** The number of unseen photos by camera ID. The total of all cameras has the key `undefined`. */
   get newPhotoCounts(): Observable<ReadonlyMap<string | undefined, number>> {
-    return this.local.cameras.records.pipe(
+    return this.devices.cameras.records.pipe(
       map((cameras = []) =>
         cameras.flatMap(({ id, newPhotoCounter: count }) => (count === undefined ? [] : { id, count })),
       ),
@@ -103,7 +103,7 @@ export class CloudGalleryUseCase {
 
   /** Returns how many unseen photos each camera has, by the camera's `cloudId`. Leaves out cameras without any. */
   countNewByCamera(): ReadonlyMap<number, number> {
-    const cameras = this.local.cameras.records.value ?? []
+    const cameras = this.devices.cameras.records.value ?? []
     return new Map(cameras.flatMap(({ cloudId, newPhotoCounter: count }) => (count ? [[cloudId, count]] : [])))
   }
 
@@ -257,7 +257,7 @@ export class CloudGalleryUseCase {
   /** Marks all photos of these cameras as seen, or of all active cameras by default. Errors are only logged. */
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
-      const { cameras } = this.local
+      const { cameras } = this.devices
       // Wait for the cameras: the gallery may open before they are loaded.
       const all = await firstValueFrom(cameras.records.pipe(filter(records => records !== undefined)))
       const active = all.filter(camera => camera.activationState === 'active')
@@ -292,7 +292,7 @@ export class CloudGalleryUseCase {
 
   #readDevices(): void {
     const current = this.#devices.value
-    const devices = this.local.cameras.records.value?.map(camera => {
+    const devices = this.devices.cameras.records.value?.map(camera => {
       const device = convertCameraToGalleryDevice(camera)
       const existing = current?.get(camera.cloudId)
       return [camera.cloudId, existing && isDeepEqual(existing, device) ? existing : device] as const

@@ -19,9 +19,9 @@ const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
 const plots = { id: 4, name: 'Plots', devices: ['creek'] }
 const atCreek: FilterModel = { ...unrestrictedGalleryFilter, cameras: [creek], tags: ['Deer'] }
 
-let store: InMemorySynchronousStorage
+let storage: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let options: BehaviorSubject<SelectableCamerasAndGroups>
 let tags: BehaviorSubject<Loadable<SystemAndUserTags>>
 let database: KeyValueStore
@@ -29,12 +29,12 @@ let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
 function start(): void {
-  clearCache = createInMemoryClearCache(store)
-  choices = new PreferenceStore(store, clearCache)
+  clearCache = createInMemoryClearCache(storage)
+  preferences = new PreferenceStore(storage, clearCache)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
   presets = new SavedFilterPresetBloc(
-    choices,
+    preferences,
     { options },
     { tags, load: async () => {} },
     { track: vi.fn() },
@@ -44,11 +44,11 @@ function start(): void {
 }
 
 beforeEach(async () => {
-  store = new InMemorySynchronousStorage()
+  storage = new InMemorySynchronousStorage()
   database = new KeyValueStore()
   await database.clear()
   start()
-  choices.giveLastingTo(1)
+  preferences.giveLastingTo(1)
   return () => {
     filters.dispose()
     presets.dispose()
@@ -146,23 +146,23 @@ it('keeps saved filters after a sign-out, but only for the same user', async () 
   expect(isSameGalleryFilter(save(night).filter, night)).toBe(true)
   await clearCache.clearAll()
   start()
-  choices.giveLastingTo(1)
+  preferences.giveLastingTo(1)
   const [kept] = presets.presets.value
   expect(kept && isSameGalleryFilter(kept.filter, night)).toBe(true)
-  choices.giveLastingTo(2)
+  preferences.giveLastingTo(2)
   expect(presets.presets.value).toEqual([])
 })
 
 it('restores changes of saved filters that didn’t reach the disk before the phone ended the app', async () => {
-  const stored = new Map(store.texts)
+  const stored = new Map(storage.texts)
   const names = () => presets.presets.value.map(({ name }) => name)
   save(atCreek, 'deer')
   const deleted = save(atCreek, 'bears')
   presets.deletePreset(deleted)
   // Waits until the previous writes have ended.
   await database.count('')
-  store = new InMemorySynchronousStorage()
-  for (const [key, text] of stored) store.set(key, text)
+  storage = new InMemorySynchronousStorage()
+  for (const [key, text] of stored) storage.set(key, text)
   start()
   expect(names()).toEqual([])
   await vi.waitFor(() => expect(names()).toEqual(['deer']))
@@ -179,10 +179,10 @@ it('saves up to fifteen filters with unique names', () => {
 
 it('reads the valid parts of an old saved filter', () => {
   const filter = { startTime: '6:x', moonPhase: { fullMoon: true, blueMoon: true }, cameras: [creek, {}] }
-  store.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
+  storage.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
   start()
   expect(presets.presets.value).toEqual([])
-  store.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, { name: 'nonsense' }]))
+  storage.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, { name: 'nonsense' }]))
   start()
   const [old] = presets.presets.value
   expect(presets.presets.value).toHaveLength(1)

@@ -29,10 +29,10 @@ export class FilterUseCase {
   readonly #disposables = new DisposableResources()
 
   constructor(
-    local: LocalCamerasUseCase,
+    devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfStale'>,
   ) {
-    const lists = [local.cameras.records.pipe(), local.groups.records.pipe()] as const
+    const lists = [devices.cameras.records.pipe(), devices.groups.records.pipe()] as const
     this.#disposables.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
         const options = createOptions(devices, groups)

@@ -69,8 +69,8 @@ class FakeCloud {
 
 let cloud: FakeCloud
 const boxes = new KeyValueStore()
-let choices: PreferenceStore
-let local: LocalCamerasUseCase
+let preferences: PreferenceStore
+let devices: LocalCamerasUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 const showMessage = vi.fn()
 const clearBadgeNumber = vi.fn(async () => {})
@@ -79,26 +79,26 @@ beforeEach(async () => {
   cloud = new FakeCloud()
   vi.stubGlobal('fetch', cloud.fetch)
   const marks = new InMemorySynchronousStorage()
-  choices = createInMemoryPreferenceStore(marks)
+  preferences = createInMemoryPreferenceStore(marks)
   const pages = new GalleryInitialPageDBProvider(boxes)
   await boxes.clear()
-  firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
-  local = createLocalCamerasUseCaseForTests(boxes)
-  local.cameras.setCached(cameras)
+  firstPages = new GalleryInitialPageCacheUseCase(preferences, pages)
+  devices = createLocalCamerasUseCaseForTests(boxes)
+  devices.cameras.setCached(cameras)
   showMessage.mockClear()
   clearBadgeNumber.mockClear()
 })
 afterEach(() => {
   vi.unstubAllGlobals()
-  local.dispose()
+  devices.dispose()
 })
 
 function openGallery(filter: FilterModel = unrestrictedGalleryFilter, make = GalleryBloc.of): GalleryBloc {
   const flags = new Gatekeeper()
   const parts = new Map<unknown, unknown>([
-    [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, local)],
+    [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, devices)],
     [GalleryInitialPageCacheUseCase, firstPages],
-    [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(choices, flags)],
+    [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(preferences, flags)],
     [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
     [ChannelProvider, { clearBadgeNumber }],
     [Feedback, { showMessage, showFailure: showMessage, clearMessage: () => {} }],
@@ -256,13 +256,13 @@ it('shows photos without a capture time, and removes duplicates', async () => {
 })
 
 it('adds the camera to an item as soon as the cameras are loaded', async () => {
-  local.dispose()
+  devices.dispose()
   await boxes.clear()
-  local = createLocalCamerasUseCaseForTests(boxes)
+  devices = createLocalCamerasUseCaseForTests(boxes)
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.itemAt(0)?.device).toBeUndefined()
-  local.cameras.setCached(cameras)
+  devices.cameras.setCached(cameras)
   expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
 })
 
@@ -336,7 +336,7 @@ it('keeps the list when the next page fails to load, and retries', async () => {
 it('shows the stored first page until the server responds, with placeholders for new photos', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
-  local.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
+  devices.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
   const gallery = openGallery()
@@ -427,7 +427,7 @@ it.each([
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {
-  const seen = new GalleryNewMediaUseCase(choices, new Gatekeeper()).getLastSeen()
+  const seen = new GalleryNewMediaUseCase(preferences, new Gatekeeper()).getLastSeen()
   const items = [3, 2, 1].map(photo) as unknown as Parameters<typeof isNewMedia>[0][]
   const isNew = (counts: [number, number][]) =>
     items.map(item => isNewMedia(item, markLatestUploadsAsNew(seen, items, new Map(counts))))
@@ -441,7 +441,7 @@ it.each([
   ['all media', unrestrictedGalleryFilter, 2],
   ['filtered media', { ...unrestrictedGalleryFilter, tags: ['Deer'] }, 0],
 ])('marks the new photos that a camera’s card counts, but not in a filtered list: %s', async (_, filter, marked) => {
-  local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
+  devices.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
   const gallery = openGallery(filter)
   await gallery.refresh()
   await waitForPendingPromises()
@@ -450,7 +450,7 @@ it.each([
 })
 
 it('marks media that arrived after the last visit, separately for each camera', async () => {
-  const everywhere = new GalleryNewMediaUseCase(choices, new Gatekeeper())
+  const everywhere = new GalleryNewMediaUseCase(preferences, new Gatekeeper())
   vi.useFakeTimers({ now: Date.UTC(2024, 4, 1), toFake: ['Date'] })
   everywhere.updateLastSeen()
   vi.setSystemTime(Date.UTC(2024, 4, 3))

@@ -124,14 +124,14 @@ export class GalleryBloc {
     filter: FilterModel,
   ) {
     this.#filter = new BehaviorSubject(filter)
-    this.#list = new GalleryMediaStore(cloud.devices)
+    this.#list = new GalleryMediaStore(cloud.devicesByCloudId)
     this.selection = new GallerySelection(this.#list, () => this.#filter.value.onlyVideo)
     this.favorites = new GalleryFavorites(this.#list, cloud, firstPages, feedback, this.#filter)
     this.newMarks = new GalleryNewMarks(this.#list, newMedia)
     this.#disposables.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#disposables.add(cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
     this.#disposables.add(cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
-    this.#disposables.add(cloud.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
+    this.#disposables.add(cloud.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)))
     this.#disposables.add(() => this.#loading.abort())
   }
 

@@ -38,7 +38,7 @@ export class GalleryInitialPageCacheUseCase {
   )
 
   constructor(
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly pages: GalleryInitialPageDBProvider,
   ) {}
 
@@ -77,7 +77,7 @@ export class GalleryInitialPageCacheUseCase {
 
   setPageCount(count: number, filter: FilterModel): void {
     const owner = getGalleryCacheKey(filter)
-    if (owner) this.choices.change(storedTotalMediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
+    if (owner) this.preferences.change(storedTotalMediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
   /** The number of media that have arrived since the gallery was last loaded. */
@@ -91,7 +91,7 @@ export class GalleryInitialPageCacheUseCase {
   resetNewImageCount(filter: FilterModel): void {
     const owner = getGalleryCacheKey(filter)
     if (!owner) return
-    this.choices.change(storedNewMediaCounts, counts =>
+    this.preferences.change(storedNewMediaCounts, counts =>
       owner === 'general'
         ? Object.fromEntries(Object.keys(counts).map(key => [key, 0]))
         : { ...counts, [keyOf(owner)]: 0 },
@@ -101,12 +101,12 @@ export class GalleryInitialPageCacheUseCase {
   /** Saves the numbers of new media that the devices report, by device ID. The total has the key `undefined`. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
     const entries = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
-    this.choices.change(storedNewMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
+    this.preferences.change(storedNewMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
   #readNumber(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {
     const owner = getGalleryCacheKey(filter)
-    return owner && this.choices.of(numbers).value[keyOf(owner)]
+    return owner && this.preferences.of(numbers).value[keyOf(owner)]
   }
 }
 

@@ -13,12 +13,12 @@ type Items = readonly GalleryItemModel[]
 export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   static readonly provided = provideWhileSignedIn(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, 'GalleryFirstPageDB', GalleryPage)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'GalleryFirstPageDB', GalleryPage)
   }
 
   savePage(items: Items, deviceId?: string): Promise<boolean> {
-    return this.store.put(this.box, pageKey(deviceId), { items })
+    return this.keyValueStore.put(this.box, pageKey(deviceId), { items })
   }
 
   async loadPage(deviceId?: string): Promise<Items> {
@@ -34,7 +34,7 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
         return page && { items: edit(page.items) }
       },
     ])
-    await this.store.change(this.box, Object.fromEntries(changes))
+    await this.keyValueStore.change(this.box, Object.fromEntries(changes))
   }
 }
 

@@ -51,10 +51,10 @@ export class GalleryNewMediaUseCase {
   #readGuids: ReadonlySet<string> = new Set()
 
   constructor(
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#sessionStart = toEpochMs(choices.of(lastGalleryVisitDate).value)
+    this.#sessionStart = toEpochMs(preferences.of(lastGalleryVisitDate).value)
   }
 
   /**
@@ -73,9 +73,9 @@ export class GalleryNewMediaUseCase {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
     }
-    const cameras = Object.entries(this.choices.of(cameraLastSeenDates).value)
+    const cameras = Object.entries(this.preferences.of(cameraLastSeenDates).value)
     return {
-      gallery: toEpochMs(this.choices.of(galleryLastSeenDate).value, this.#sessionStart),
+      gallery: toEpochMs(this.preferences.of(galleryLastSeenDate).value, this.#sessionStart),
       cameras: new Map(cameras.map(([id, date]) => [id, toEpochMs(date)])),
       readGuids: new Set(),
     }
@@ -84,12 +84,12 @@ export class GalleryNewMediaUseCase {
   /** Records that the user has now seen the media of these cameras, or of all cameras. */
   updateLastSeen(cameraIds?: readonly number[]): void {
     const now = new Date().toISOString()
-    this.choices.change(cameraLastSeenDates, dates => {
+    this.preferences.change(cameraLastSeenDates, dates => {
       const ids = cameraIds?.map(String) ?? Object.keys(dates)
       return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
-    this.choices.set(lastGalleryVisitDate, now)
-    if (!cameraIds) this.choices.set(galleryLastSeenDate, now)
+    this.preferences.set(lastGalleryVisitDate, now)
+    if (!cameraIds) this.preferences.set(galleryLastSeenDate, now)
   }
 
   markRead(guid: string): ReadonlySet<string> {

@@ -89,26 +89,26 @@ let cloud: FakeCloud
 let deletion: MediaDeletionUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 let openGallery: () => GalleryBloc
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 
 beforeEach(async () => {
   cloud = new FakeCloud()
   vi.stubGlobal('fetch', cloud.fetch)
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const choices = createInMemoryPreferenceStore()
-  local = createLocalCamerasUseCaseForTests(boxes)
-  local.cameras.setCached([mine])
+  const preferences = createInMemoryPreferenceStore()
+  devices = createLocalCamerasUseCaseForTests(boxes)
+  devices.cameras.setCached([mine])
   const flags = new Gatekeeper()
-  const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
+  const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, devices)
   const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
-  firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
+  firstPages = new GalleryInitialPageCacheUseCase(preferences, new GalleryInitialPageDBProvider(boxes))
   deletion = new MediaDeletionUseCase(useCase, firstPages, { markOutdated() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
       useCase,
       firstPages,
-      new GalleryNewMediaUseCase(choices, flags),
+      new GalleryNewMediaUseCase(preferences, flags),
       { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
       { async clearBadgeNumber() {} } as unknown as ChannelProvider,
       feedback,
@@ -228,7 +228,7 @@ describe('deleting everything except some photos', () => {
 })
 
 it('keeps photos that only the owner of a shared camera may delete, and doesn’t count them', async () => {
-  local.cameras.add(shared)
+  devices.cameras.add(shared)
   cloud.photos = cloud.photos.map((each, at) => (at % 10 === 3 ? { ...each, deviceId: 8 } : each))
   const gallery = await openWith(50)
   gallery.selection.toggleAll()

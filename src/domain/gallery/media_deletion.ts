@@ -35,7 +35,7 @@ export class MediaDeletionUseCase {
   constructor(
     private readonly cloud: CloudGalleryUseCase,
     private readonly firstPages: GalleryInitialPageCacheUseCase,
-    private readonly cards: Pick<CamerasBloc, 'markOutdated'>,
+    private readonly cameras: Pick<CamerasBloc, 'markOutdated'>,
     private readonly feedback: Feedback,
   ) {}
 
@@ -69,7 +69,7 @@ export class MediaDeletionUseCase {
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery
     const { count, items } = selection
-    const devices = [...(this.cloud.devices.value?.values() ?? [])]
+    const devices = [...(this.cloud.devicesByCloudId.value?.values() ?? [])]
     if (count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))) return count
     const chosen = selection.chosen.value
     const deletable = await this.countRemaining(gallery).catch(() => count)
@@ -93,7 +93,7 @@ export class MediaDeletionUseCase {
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
     await this.cloud.deleteItems(items, signal)
-    this.cards.markOutdated()
+    this.cameras.markOutdated()
     await this.firstPages.removeItems(items)
   }
 
@@ -111,7 +111,7 @@ export class MediaDeletionUseCase {
       const selected = new Set(gallery.selection.items)
       return gallery.items.filter(item => !selected.has(item) && isListed(item))
     }
-    this.cards.markOutdated()
+    this.cameras.markOutdated()
     const excludedGuids = new Set([...findKept().map(item => item.imageGuid), ...findUnloadedExcludedGuids(gallery)])
     if (excludedGuids.size <= maxExceptions) {
       const chosen = gallery.selection.items
@@ -136,7 +136,9 @@ export class MediaDeletionUseCase {
    * `until`. Also returns a function that tells whether the filter includes an item.
    */
   #createDeletionRequest({ filter }: GalleryBloc, until: string) {
-    const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
+    const allowed = restrictFilterToDeletableMedia(filter.value, [
+      ...(this.cloud.devicesByCloudId.value?.values() ?? []),
+    ])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // Whether the request includes the item's camera. If the request is limited to deletable photos, it leaves out

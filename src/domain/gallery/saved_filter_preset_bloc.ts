@@ -54,13 +54,13 @@ export class SavedFilterPresetBloc {
   readonly #disposables = new DisposableResources()
 
   constructor(
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly filterOptions: Pick<FilterUseCase, 'options'>,
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
     private readonly database: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
   ) {
-    this.#disposables.add(choices.of(savedPresets).subscribe(stored => this.#read(stored)))
+    this.#disposables.add(preferences.of(savedPresets).subscribe(stored => this.#read(stored)))
     this.#restoreLostChanges().catch(error => AppLogger.w(`Failed to read the copy of the saved filters: ${error}`))
   }
 
@@ -73,7 +73,7 @@ export class SavedFilterPresetBloc {
   }
 
   get isLimitReached(): boolean {
-    return this.choices.of(savedPresets).value.length >= presetLimit
+    return this.preferences.of(savedPresets).value.length >= presetLimit
   }
 
   /** Returns the filter without deleted cameras, groups and tags. */
@@ -149,8 +149,8 @@ export class SavedFilterPresetBloc {
   }
 
   #change(change: (stored: StoredFilterPreset[]) => StoredFilterPreset[]): void {
-    this.choices.change(savedPresets, change)
-    void this.#copyToDatabase(this.choices.of(savedPresets).value)
+    this.preferences.change(savedPresets, change)
+    void this.#copyToDatabase(this.preferences.of(savedPresets).value)
   }
 
   async #copyToDatabase(presets: readonly StoredFilterPreset[]): Promise<void> {
@@ -159,10 +159,10 @@ export class SavedFilterPresetBloc {
   }
 
   async #restoreLostChanges(): Promise<void> {
-    const current = this.choices.of(savedPresets).value
+    const current = this.preferences.of(savedPresets).value
     const copy = PresetCopy.safeParse(await this.database.get(...copyPlace)).data
-    const isChanged = this.choices.of(savedPresets).value !== current
-    if (copy && !isChanged && !isDeepEqual(copy.presets, current)) this.choices.set(savedPresets, copy.presets)
+    const isChanged = this.preferences.of(savedPresets).value !== current
+    if (copy && !isChanged && !isDeepEqual(copy.presets, current)) this.preferences.set(savedPresets, copy.presets)
   }
 
   #find(id: string): SavedFilterPresetModel | undefined {

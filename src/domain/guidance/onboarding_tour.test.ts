@@ -4,19 +4,21 @@ import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { OnboardingCoachmarkTour } from './onboarding_tour'
 
-let preferences: InMemorySynchronousStorage
+let storage: InMemorySynchronousStorage
 let isOn: boolean
 let isDemoMode: boolean
 const records = new BehaviorSubject<readonly object[] | undefined>(undefined)
 
 function start(): OnboardingCoachmarkTour {
-  const choices = createInMemoryPreferenceStore(preferences)
-  return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never, { isDemoMode })
+  const preferences = createInMemoryPreferenceStore(storage)
+  return new OnboardingCoachmarkTour({ isOn: () => isOn }, preferences, { cameras: { records } } as never, {
+    isDemoMode,
+  })
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  preferences = new InMemorySynchronousStorage()
+  storage = new InMemorySynchronousStorage()
   isOn = true
   isDemoMode = false
   records.next([])
@@ -40,13 +42,13 @@ it('isn’t shown to users who had a device at the first check, even if they rem
 it('decides nothing while its feature flag is off, in demo mode, or until the devices are loaded', async () => {
   for (isOn of [false, true]) {
     isDemoMode = isOn
-    expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])
+    expect([await start().shouldShow('home'), storage.texts.size]).toEqual([false, 0])
   }
   isDemoMode = false
   records.next(undefined)
   const shouldShow = start().shouldShow('home')
   await vi.advanceTimersByTimeAsync(3000)
-  expect([await shouldShow, preferences.texts.size]).toEqual([false, 0])
+  expect([await shouldShow, storage.texts.size]).toEqual([false, 0])
   records.next([])
   expect(await start().shouldShow('home')).toBe(true)
 })

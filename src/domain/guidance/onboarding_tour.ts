@@ -36,7 +36,7 @@ export class OnboardingCoachmarkTour {
 
   constructor(
     private readonly flags: Pick<Gatekeeper, 'isOn'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
     private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
   ) {}
@@ -44,13 +44,15 @@ export class OnboardingCoachmarkTour {
   async shouldShow(segment: OnboardingTourPart): Promise<boolean> {
     // No tour in demo mode, since the devices don't belong to the user.
     if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
-    if (this.choices.of(isFirstRun).value) {
+    if (this.preferences.of(isFirstRun).value) {
       this.#decision ??= this.#decide().finally(() => {
         this.#decision = undefined
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(defineTourPartCompletionPreference(segment)).value
+    return (
+      this.preferences.of(isAllowed).value && !this.preferences.of(defineTourPartCompletionPreference(segment)).value
+    )
   }
 
   /**
@@ -58,7 +60,7 @@ export class OnboardingCoachmarkTour {
    * explained control without the tour.
    */
   finish(segment: OnboardingTourPart): void {
-    this.choices.set(defineTourPartCompletionPreference(segment), true)
+    this.preferences.set(defineTourPartCompletionPreference(segment), true)
   }
 
   /**
@@ -75,7 +77,7 @@ export class OnboardingCoachmarkTour {
     const count = await firstValueFrom(counts).catch(() => undefined)
     if (count === undefined) return
     AppLogger.d(`[Coachmark] initOnce: camerasPresent=${count > 0}, allowing=${count === 0}`)
-    this.choices.set(isAllowed, count === 0)
-    this.choices.set(isFirstRun, false)
+    this.preferences.set(isAllowed, count === 0)
+    this.preferences.set(isFirstRun, false)
   }
 }

@@ -20,12 +20,12 @@ const LiveViewRenewMinutesDialogModel = z.object({
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 
 class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel> {
-  constructor(store: KeyValueStore) {
-    super(store, 'LiveViewMinutesDialogDB', LiveViewRenewMinutesDialogModel)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'LiveViewMinutesDialogDB', LiveViewRenewMinutesDialogModel)
   }
 
   put(record: LiveViewRenewMinutesDialogModel): Promise<boolean> {
-    return this.store.put(this.box, record.cameraId, record)
+    return this.keyValueStore.put(this.box, record.cameraId, record)
   }
 }
 
@@ -43,8 +43,8 @@ export class LiveViewLowMinutesUseCase {
 
   readonly #records: RenewMinutesDbProvider
 
-  constructor(store: KeyValueStore) {
-    this.#records = new RenewMinutesDbProvider(store)
+  constructor(keyValueStore: KeyValueStore) {
+    this.#records = new RenewMinutesDbProvider(keyValueStore)
   }
 
   async dueWarning(

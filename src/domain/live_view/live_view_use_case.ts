@@ -53,7 +53,7 @@ export class LiveViewUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'delete'>,
+    private readonly keyValueStore: Pick<KeyValueStore, 'getAll' | 'put' | 'delete'>,
     private readonly windows: Pick<OpenWindowTracker, 'windowId' | 'waitUntilClosed'>,
   ) {}
 
@@ -108,7 +108,7 @@ export class LiveViewUseCase {
   }
 
   async #readStored(): Promise<readonly Started[]> {
-    const stored = await this.store.getAll(box).catch(() => [])
+    const stored = await this.keyValueStore.getAll(box).catch(() => [])
     return stored.flatMap(record => parseObjectWithSchema(Started, record, box)?.data ?? [])
   }
 
@@ -151,12 +151,12 @@ export class LiveViewUseCase {
   #remember(liveView: Omit<Started, 'windowId'>): void {
     const started = { ...liveView, windowId: this.windows.windowId }
     this.#started.set(started.cameraId, started)
-    void this.store.put(box, started.cameraId, started)
+    void this.keyValueStore.put(box, started.cameraId, started)
   }
 
   #forget(cameraId: string): void {
     this.#started.delete(cameraId)
-    void this.store.delete(box, cameraId)
+    void this.keyValueStore.delete(box, cameraId)
   }
 
   async #sendStop(cameraId: string, retryDelayMs: number): Promise<void> {

@@ -7,9 +7,9 @@ export const recordedWalkTableName = 'WalkDB'
 export const unsavedMapObjectTableName = 'MapWorkDB'
 
 /** Whether the user has work on the map that they haven't saved yet. Signing out deletes it. */
-export async function hasUnsavedMapWork(store: Pick<KeyValueStore, 'count'>): Promise<boolean> {
+export async function hasUnsavedMapWork(keyValueStore: Pick<KeyValueStore, 'count'>): Promise<boolean> {
   const counts = await Promise.all(
-    [recordedWalkTableName, unsavedMapObjectTableName].map(box => store.count(box).catch(() => 0)),
+    [recordedWalkTableName, unsavedMapObjectTableName].map(box => keyValueStore.count(box).catch(() => 0)),
   )
   return counts.some(count => count > 0)
 }

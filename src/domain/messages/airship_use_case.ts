@@ -18,7 +18,7 @@ export class AirshipUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'main' | 'session' | 'userSignal'>,
     private readonly push: Pick<PushNotificationService, 'getChannelId' | 'setNotificationsEnabled' | 'refreshInbox'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /**
@@ -53,13 +53,13 @@ export class AirshipUseCase {
   async #register(): Promise<'registerError' | 'cloudError' | undefined> {
     const channel = await this.push.getChannelId()
     if (!channel) return 'registerError'
-    if (this.choices.of(registeredChannel).value === channel) return undefined
+    if (this.preferences.of(registeredChannel).value === channel) return undefined
     try {
       await this.cloud.send(addPushEndpoint(channel))
     } catch {
       return 'cloudError'
     }
-    this.choices.set(registeredChannel, channel)
+    this.preferences.set(registeredChannel, channel)
     // Load the inbox again: before the registration, the push service can't load the user's messages.
     this.push.refreshInbox().catch(error => AppLogger.d(`Failed to load the inbox: ${error}`))
     return undefined

@@ -121,8 +121,8 @@ describe('the phone’s channel', () => {
     refusal = undefined
     push = new InMemoryPushNotificationService()
     push.areNotificationsEnabled = false
-    const choices = createInMemoryPreferenceStore()
-    airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
+    const preferences = createInMemoryPreferenceStore()
+    airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, preferences)
   })
 
   it('is registered until that succeeds, and unregistered with the token of the user who signs out', async () => {

@@ -14,11 +14,11 @@ const planWith =
     ({ cameraPlan: { status } }) as CameraPlanModel
 
 const create = ({
-  preferences = new InMemorySynchronousStorage(),
-  store = new InMemoryDurableStore(),
+  storage = new InMemorySynchronousStorage(),
+  durableStore = new InMemoryDurableStore(),
   fetchCurrent = planWith('active'),
 } = {}) =>
-  new AutomaticMediaPurchases(createInMemoryPreferenceStore(preferences), store, async () => ({ fetchCurrent }))
+  new AutomaticMediaPurchases(createInMemoryPreferenceStore(storage), durableStore, async () => ({ fetchCurrent }))
 
 it.each<[string, FetchPlan, boolean]>([
   ['a running plan', planWith('active'), true],
@@ -35,23 +35,23 @@ it.each<[string, FetchPlan, boolean]>([
 })
 
 it('buys nothing by itself if the phone lost the preference right after it was switched off', async () => {
-  const store = new InMemoryDurableStore()
-  const purchases = create({ store })
+  const durableStore = new InMemoryDurableStore()
+  const purchases = create({ durableStore })
   await purchases.set(true)
   expect(await purchases.check()).toBe(true)
   await purchases.set(false)
 
-  const preferences = new InMemorySynchronousStorage()
-  preferences.set('user.hq_and_od_forced', 'true')
-  const restarted = create({ store, preferences })
+  const storage = new InMemorySynchronousStorage()
+  storage.set('user.hq_and_od_forced', 'true')
+  const restarted = create({ durableStore, storage })
   expect([await restarted.check(), restarted.isOn.value]).toEqual([false, false])
 })
 
 it('buys nothing by itself if the phone can’t read whether the preference was switched off', async () => {
-  const store = new InMemoryDurableStore()
-  const purchases = create({ store })
+  const durableStore = new InMemoryDurableStore()
+  const purchases = create({ durableStore })
   await purchases.set(true)
-  store.read = async () => {
+  durableStore.read = async () => {
     throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')
   }
   expect(await purchases.check()).toBe(false)

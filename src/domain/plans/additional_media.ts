@@ -37,7 +37,7 @@ export class AutomaticMediaPurchases {
 
   constructor(
     private readonly preferences: PreferenceStore,
-    private readonly store: Pick<DurableStore, 'read' | 'change'>,
+    private readonly durableStore: Pick<DurableStore, 'read' | 'change'>,
     private readonly loadPlans: () => Promise<Pick<DevicePlansStore, 'fetchCurrent'>>,
   ) {}
 
@@ -69,7 +69,7 @@ export class AutomaticMediaPurchases {
   async check(): Promise<boolean> {
     if (!this.isOn.value) return false
     try {
-      if (!(await this.store.read(switchedOff))) return true
+      if (!(await this.durableStore.read(switchedOff))) return true
       this.preferences.set(automaticPurchasePreference, false)
     } catch (error) {
       AppLogger.w(`Unknown whether automatic purchases were switched off: ${error}`)
@@ -79,7 +79,7 @@ export class AutomaticMediaPurchases {
 
   async set(isOn: boolean): Promise<void> {
     this.preferences.set(automaticPurchasePreference, isOn)
-    await this.store
+    await this.durableStore
       .change(switchedOff, () => (isOn ? undefined : true))
       .catch(error => AppLogger.w(`The choice of automatic purchases may get lost: ${error}`))
   }

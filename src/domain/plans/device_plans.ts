@@ -40,7 +40,7 @@ export class DevicePlansStore {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly subscriptions: SubscriptionsUseCase,
-    private readonly store: DevicePlansDbProvider,
+    private readonly storedPlans: DevicePlansDbProvider,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
@@ -133,13 +133,13 @@ export class DevicePlansStore {
 
   async #restore(id: string): Promise<void> {
     if (this.of(id).data) return
-    const data = await this.store.getById(id).catch(() => undefined)
+    const data = await this.storedPlans.getById(id).catch(() => undefined)
     if (data && !this.of(id).data) this.#set(id, { ...this.of(id), data })
   }
 
   #save(id: string, plan: CurrentAndUpcomingPlan): void {
     this.#set(id, createLoadedState(plan))
-    if (!this.#disposables.isClosed) void this.store.put(id, plan)
+    if (!this.#disposables.isClosed) void this.storedPlans.put(id, plan)
   }
 
   #set(id: string, plan: LoadableDevicePlan): void {

@@ -18,11 +18,11 @@ export type CurrentAndUpcomingPlan = z.infer<typeof CurrentAndUpcomingPlan>
 export class DevicePlansDbProvider extends DbProvider<CurrentAndUpcomingPlan> {
   static readonly provided = provideWhileSignedIn(get => new DevicePlansDbProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, 'DevicePlansDb', CurrentAndUpcomingPlan)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'DevicePlansDb', CurrentAndUpcomingPlan)
   }
 
   put(id: string, plan: CurrentAndUpcomingPlan): Promise<boolean> {
-    return this.store.put(this.box, id, plan)
+    return this.keyValueStore.put(this.box, id, plan)
   }
 }

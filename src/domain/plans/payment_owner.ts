@@ -15,14 +15,17 @@ export async function findPaymentOwner(tokens: Pick<TokenStorageUseCase, 'read'>
  * Makes the phone forget a user's pending payments, but doesn't cancel them. Call this after the user's account was
  * deleted, when nobody waits for their results anymore.
  */
-export async function deletePendingPaymentRecords(owner: string, store: Pick<DurableStore, 'change'>): Promise<void> {
+export async function deletePendingPaymentRecords(
+  owner: string,
+  durableStore: Pick<DurableStore, 'change'>,
+): Promise<void> {
   for (const key of paymentRecordKeys) {
     const record: DurableRecord<readonly { owner: string }[] | undefined> = {
       key,
       kind: z.optional(z.array(z.looseObject({ owner: z.string() }))),
       byDefault: undefined,
     }
-    await store.change(record, payments => {
+    await durableStore.change(record, payments => {
       const others = payments?.filter(payment => payment.owner !== owner)
       return others && others.length > 0 ? others : undefined
     })

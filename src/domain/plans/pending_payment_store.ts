@@ -39,7 +39,7 @@ export class PendingPaymentStore {
   static readonly provided = provideWhileSignedIn(get => new PendingPaymentStore(get(DurableStore), findOwner(get)))
 
   constructor(
-    private readonly store: Pick<DurableStore, 'read' | 'change'>,
+    private readonly durableStore: Pick<DurableStore, 'read' | 'change'>,
     /** The signed-in user. Undefined in demo mode, which has no payments. */
     private readonly owner: Promise<string | undefined>,
   ) {}
@@ -47,7 +47,7 @@ export class PendingPaymentStore {
   /** Rejects if the payments can't be read. Don't treat that as if there were none. */
   async read<T extends PendingPayment>(record: PaymentRecord<T>): Promise<readonly T[]> {
     const owner = await this.owner
-    const stored = await this.store.read(record)
+    const stored = await this.durableStore.read(record)
     if (stored.some(each => isOutdated(each, owner))) void this.change(record, own => own).catch(() => {})
     return findPaymentsOf(owner, stored)
   }
@@ -62,7 +62,7 @@ export class PendingPaymentStore {
   ): Promise<readonly T[]> {
     const owner = await this.owner
     if (owner === undefined) return update([])
-    const all = await this.store.change(record, stored => [
+    const all = await this.durableStore.change(record, stored => [
       ...stored.filter(each => each.owner !== owner && !isOutdated(each, owner)),
       ...update(findPaymentsOf(owner, stored)).map(payment => ({ owner, payment })),
     ])

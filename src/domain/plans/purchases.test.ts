@@ -19,15 +19,15 @@ const withLiveView = subscribedTo(1, {
 })
 const lost = new AppFailure('unreachable', 'the line broke')
 
-function setUp(store = new InMemoryDurableStore(), user = '1') {
+function setUp(durableStore = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => subscribedTo(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
-  const payments = new PendingPaymentStore(store, Promise.resolve(user))
+  const payments = new PendingPaymentStore(durableStore, Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
-  return { send, loadPlan, purchases, pay, store }
+  return { send, loadPlan, purchases, pay, durableStore }
 }
 
 /** The storage of a phone on which the app was closed after it had sent a purchase. */
@@ -86,13 +86,13 @@ it('reports “not paid” only after two minutes', async () => {
 })
 
 it('remembers a pending purchase after a restart', async () => {
-  const { send, pay, purchases, store } = setUp()
+  const { send, pay, purchases, durableStore } = setUp()
   send.mockRejectedValueOnce(lost)
   pay().catch(() => {})
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
 
-  const next = setUp(store)
+  const next = setUp(durableStore)
   await expect(next.pay()).resolves.toEqual({ outcome: 'otherPayment' })
   next.loadPlan.mockResolvedValue(subscribedTo(3))
   const [open] = await next.purchases.load()
@@ -101,13 +101,13 @@ it('remembers a pending purchase after a restart', async () => {
 })
 
 it('reports a purchase from days ago as untraceable', async () => {
-  const { send, pay, purchases, store } = setUp()
+  const { send, pay, purchases, durableStore } = setUp()
   send.mockRejectedValueOnce(lost)
   pay().catch(() => {})
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
   vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000)
-  const next = setUp(store)
+  const next = setUp(durableStore)
   const [open] = await next.purchases.load()
   const outcome = open && next.purchases.waitForOutcome(open)
   await vi.advanceTimersByTimeAsync(130_000)
@@ -180,13 +180,13 @@ it.each([
 })
 
 it('restores live view after a restart, and reports if that or the promo code fails', async () => {
-  const { send, purchases, store } = setUp()
+  const { send, purchases, durableStore } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
   void purchases.pay(order, 'Basic for Creek', defineApiCall('PUT', '/plan'), followUps)
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
 
-  const next = setUp(store)
+  const next = setUp(durableStore)
   const [open] = await next.purchases.load()
   next.send.mockRejectedValue(refusal('PromoCodeExpired'))
   const settled = open && next.purchases.waitForOutcome(open)
@@ -204,7 +204,7 @@ it('restores live view after a restart, and reports if that or the promo code fa
 
 it.each([
   ['the same window', (phone: ReturnType<typeof setUp>) => phone.purchases],
-  ['another window', (phone: ReturnType<typeof setUp>) => setUp(phone.store).purchases],
+  ['another window', (phone: ReturnType<typeof setUp>) => setUp(phone.durableStore).purchases],
 ])('restores live view once, even if %s waits for the purchase, too', async (_, windowOf) => {
   const phone = setUp()
   const { send, purchases } = phone
@@ -225,26 +225,26 @@ it.each([
 })
 
 it('sends nothing if the purchase can’t be stored', async () => {
-  const { send, pay, store, purchases } = setUp()
-  store.isFull = true
+  const { send, pay, durableStore, purchases } = setUp()
+  durableStore.isFull = true
   await expect(pay()).resolves.toEqual({ outcome: 'notStored' })
   expect([send.mock.calls.length, purchases.pending.value]).toEqual([0, []])
 })
 
 it('shows a pending purchase only to the user who has sent it', async () => {
   const open = { order, name: 'Unlimited + for Creek', at: Date.now() - 1000 }
-  const { store, purchases } = setUp(storeWith(open))
+  const { durableStore, purchases } = setUp(storeWith(open))
   const more = { devices: ['other'], planId: 3 }
   void purchases.pay(more, 'Basic for Pond', defineApiCall('PUT', '/plan')).catch(() => {})
   await vi.advanceTimersByTimeAsync(100)
   purchases.dispose()
-  const nameOf = async (user: string) => (await setUp(store, user).purchases.load()).map(({ name }) => name)
+  const nameOf = async (user: string) => (await setUp(durableStore, user).purchases.load()).map(({ name }) => name)
   expect([await nameOf('2'), await nameOf('1')]).toEqual([[], ['Unlimited + for Creek']])
 })
 
 it('doesn’t pay for a device that another window is paying for', async () => {
   const first = setUp()
-  const second = setUp(first.store)
+  const second = setUp(first.durableStore)
   first.send.mockImplementation(() => new Promise(() => {}))
   void first.pay()
   await expect(second.pay()).resolves.toEqual({ outcome: 'otherPayment' })

@@ -71,7 +71,7 @@ export class PurchaseProcessor {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'load'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
-    private readonly store: Pick<PendingPaymentStore, 'read' | 'change'>,
+    private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {
     void this.load()
   }
@@ -88,7 +88,7 @@ export class PurchaseProcessor {
    */
   async load(): Promise<readonly PendingPurchase[]> {
     try {
-      this.#pending.next(await this.store.read(pendingPurchases))
+      this.#pending.next(await this.pendingPayments.read(pendingPurchases))
     } catch (error) {
       AppLogger.w(`Failed to read the pending purchases: ${error}`)
     }
@@ -321,7 +321,7 @@ export class PurchaseProcessor {
   }
 
   async #changePending(update: (pending: readonly PendingPurchase[]) => readonly PendingPurchase[]): Promise<void> {
-    this.#pending.next(await this.store.change(pendingPurchases, update))
+    this.#pending.next(await this.pendingPayments.change(pendingPurchases, update))
   }
 }
 

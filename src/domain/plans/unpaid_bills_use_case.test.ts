@@ -33,7 +33,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     bill.isOwed = false
   }
   const repayArrears = vi.fn(charge)
-  const store = new InMemoryDurableStore()
+  const durableStore = new InMemoryDurableStore()
   const start = () =>
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
@@ -42,9 +42,9 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
-      new PendingPaymentStore(store, Promise.resolve('1')),
+      new PendingPaymentStore(durableStore, Promise.resolve('1')),
     )
-  return { bill, store, debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { bill, durableStore, debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -123,8 +123,8 @@ it('charges nothing if another bill has become due since the amount was shown, u
 })
 
 it('sends nothing if the payment can’t be stored', async () => {
-  const { debts, store, repayArrears } = setUp()
-  store.isFull = true
+  const { debts, durableStore, repayArrears } = setUp()
+  durableStore.isFull = true
   await expect(debts.pay(8)).resolves.toBe('notStored')
   expect(repayArrears).not.toHaveBeenCalled()
 })

@@ -67,7 +67,7 @@ export class UnpaidBillsUseCase {
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
     private readonly plans: Pick<DevicePlansStore, 'byDevice' | 'fetchCurrent'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
-    private readonly store: Pick<PendingPaymentStore, 'read' | 'change'>,
+    private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {}
 
   get state(): ObservableValue<Loadable<Debt>> {
@@ -97,7 +97,7 @@ export class UnpaidBillsUseCase {
    * there is none. Rejects with a `cancelled` failure if the user signs out, or if the stored payments can't be read.
    */
   async finishPendingPayment(): Promise<DebtPaymentResult | undefined> {
-    const [pending] = await this.store.read(debtPayments)
+    const [pending] = await this.pendingPayments.read(debtPayments)
     return pending && this.#afterLastPayment(() => this.#waitForResult(pending))
   }
 
@@ -139,7 +139,7 @@ export class UnpaidBillsUseCase {
     chosenCard: CardModel | undefined,
   ): Promise<DebtPaymentResult> {
     // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
-    const earlier = await this.store.read(debtPayments).catch(() => undefined)
+    const earlier = await this.pendingPayments.read(debtPayments).catch(() => undefined)
     if (!earlier) return 'notStored'
     const [pending] = earlier
     if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
@@ -165,7 +165,7 @@ export class UnpaidBillsUseCase {
   async #store(payment: PendingDebtPayment): Promise<PendingDebtPayment | undefined> {
     let isFirst = false
     try {
-      const [first] = await this.store.change(debtPayments, current => {
+      const [first] = await this.pendingPayments.change(debtPayments, current => {
         isFirst = current.length === 0
         return isFirst ? [payment] : current
       })
@@ -181,7 +181,7 @@ export class UnpaidBillsUseCase {
       try {
         if (!(await this.#fetchDebt(payment.devices)).isOwed) return 'paid'
         // Another window may have found out that the bank has refused the card.
-        const isOpen = request || (await this.store.read(debtPayments)).some(({ at }) => at === payment.at)
+        const isOpen = request || (await this.pendingPayments.read(debtPayments)).some(({ at }) => at === payment.at)
         return isPending && isOpen ? undefined : 'notPaid'
       } catch (error) {
         AppLogger.d(`Failed to check whether the bills are paid: ${error}`)
@@ -194,7 +194,7 @@ export class UnpaidBillsUseCase {
       signal: this.#abort.signal,
     })
     // If this fails, the app checks the payment again at its next start. Another window may have sent a new payment.
-    await this.store
+    await this.pendingPayments
       .change(debtPayments, current => current.filter(({ at }) => at !== payment.at))
       .catch(error => AppLogger.w(`A completed payment of bills is still stored: ${error}`))
     if (result.kind === 'found') return result.found

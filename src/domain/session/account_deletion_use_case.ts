@@ -38,7 +38,7 @@ export class AccountDeletionUseCase {
     private readonly tokens: TokenStorageUseCase,
     private readonly marks: DeletionMarks,
     private readonly durableStore: DurableStore,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly configuration: ConfigurationUseCase,
     private readonly biometry: BiometryUseCase,
   ) {}
@@ -84,7 +84,7 @@ export class AccountDeletionUseCase {
     await this.tokens.write({ email: undefined })
     await this.biometry.clearLastOffer()
     await this.configuration.reset()
-    this.choices.giveLastingTo(undefined)
+    this.preferences.giveLastingTo(undefined)
     await this.forget()
   }
 

@@ -18,7 +18,7 @@ export class AppVersionUseCase {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly packageInfo: AppNameAndVersion,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /**
@@ -26,14 +26,14 @@ export class AppVersionUseCase {
    * wait for the server.
    */
   get wasUpdateRequired(): boolean {
-    return this.#isTooOld(this.choices.of(lowestVersion).value)
+    return this.#isTooOld(this.preferences.of(lowestVersion).value)
   }
 
   /** Asks the server whether this version is too old. Resolves to false if the request fails. */
   async isUpdateRequired(): Promise<boolean> {
     try {
       const { Android: lowest } = await this.cloud.send(getAppVersions())
-      this.choices.set(lowestVersion, lowest ?? '')
+      this.preferences.set(lowestVersion, lowest ?? '')
       return this.#isTooOld(lowest)
     } catch (error) {
       AppLogger.d(`Failed to load the supported app versions: ${error}`)

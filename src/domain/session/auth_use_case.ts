@@ -45,7 +45,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   tokens: get(TokenStorageUseCase),
   configuration: get(ConfigurationUseCase),
   clearCache: get(ClearCacheUseCase),
-  choices: get(PreferenceStore),
+  preferences: get(PreferenceStore),
   specialMode: get(SpecialModeUseCase),
   profile: get(ProfileUseCase),
   userSettings: get(UserSettingsUseCase),
@@ -85,7 +85,7 @@ export class AuthUseCase {
 
   /** Signs the user in. Resolves when they can continue. Their profile and settings are loaded afterwards. */
   async login(email: string, password: string, rememberMe: boolean, signal?: AbortSignal): Promise<void> {
-    const { cloud, session, tokens, configuration, choices, clearCache, otherWindows } = this.services
+    const { cloud, session, tokens, configuration, preferences, clearCache, otherWindows } = this.services
     try {
       const response = await cloud.send(login(email, password), { signal })
       const region = readRegion(response.region)
@@ -109,8 +109,8 @@ export class AuthUseCase {
         await clearCache.markDue('guest')
         otherWindows.holdGuestLock()
       }
-      choices.giveLastingTo(response.userId)
-      if (!lastEmail && region === 'eu') choices.set(measurementUnit, 'metric')
+      preferences.giveLastingTo(response.userId)
+      if (!lastEmail && region === 'eu') preferences.set(measurementUnit, 'metric')
       configuration.apply(region, response.backendServiceURL)
       await configuration.store(region, response.backendServiceURL)
 
@@ -134,11 +134,11 @@ export class AuthUseCase {
    * Restores the stored session. Rejects if there is none or the server refuses it. Refused credentials are deleted.
    */
   async restoreSession(): Promise<void> {
-    const { tokens, choices } = this.services
+    const { tokens, preferences } = this.services
     const [hostUrl, userId] = await Promise.all([tokens.read('hostUrl'), tokens.getStoredUserId()])
     // Without the stored server address, the credentials could be sent to another region's server.
     if (!hostUrl) throw new AuthError('error')
-    if (userId !== undefined) choices.giveLastingTo(userId)
+    if (userId !== undefined) preferences.giveLastingTo(userId)
     try {
       await this.services.session.restore()
       await this.services.accountDeletion.settle()
@@ -177,7 +177,7 @@ export class AuthUseCase {
    * a signed-out user or a guest (a user without "Remember me").
    */
   async finishClearing(): Promise<void> {
-    const { accountDeletion, clearCache, choices, tokens, otherWindows } = this.services
+    const { accountDeletion, clearCache, preferences, tokens, otherWindows } = this.services
     // Read everything in parallel, since the first page waits for this.
     const [hadLostDeletions, markedDue, isDeletionPending, hasOldGuest, isRemembered] = await Promise.all([
       clearCache.repeatLostDeletions(),
@@ -187,7 +187,7 @@ export class AuthUseCase {
       tokens.hasRememberedSession(),
     ])
     // Without an email address, the last user was a guest or has deleted their account: see `deleteRemainingData`.
-    if (hadLostDeletions && (await tokens.read('email')) === undefined) choices.giveLastingTo(undefined)
+    if (hadLostDeletions && (await tokens.read('email')) === undefined) preferences.giveLastingTo(undefined)
     // Neither the demo nor a guest leaves a session. If there is one, the user has signed in since, and the mark is only
     // left because the phone's database refused to delete it.
     const isMarkOutdated = isRemembered && (markedDue === 'demo' || markedDue === 'guest')
@@ -199,7 +199,7 @@ export class AuthUseCase {
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return otherWindows.reloadAfterGuest()
       await tokens.write({ email: undefined })
-      choices.giveLastingTo(undefined)
+      preferences.giveLastingTo(undefined)
     }
     if (due) {
       await this.#clearPreviousUser()
@@ -306,9 +306,9 @@ export class AuthUseCase {
 
   async #clearSession(ranOut: boolean): Promise<void> {
     this.services.errorTracking.userId = undefined
-    const { choices, mediaToken, profile, session, tokens } = this.services
+    const { preferences, mediaToken, profile, session, tokens } = this.services
     // Delete the choices that other users keep until their next sign-in: a guest's data doesn't stay on the phone.
-    if (tokens.isGuest && !ranOut) choices.giveLastingTo(undefined)
+    if (tokens.isGuest && !ranOut) preferences.giveLastingTo(undefined)
     await Promise.all([session.clear({ ranOut }), profile.clear(), mediaToken.clearToken()])
   }
 

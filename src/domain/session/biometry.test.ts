@@ -13,8 +13,8 @@ const session = { accessToken: 'access-1', refreshToken: 'refresh-1', password: 
 const secrets = ['access-1', 'refresh-1', 'Secret#1']
 const locked = { credentialId: 'aWQ=', salt: 'c2FsdA==' }
 
-let store: InMemorySecureStore
-let preferences: InMemorySynchronousStorage
+let secureStore: InMemorySecureStore
+let storage: InMemorySynchronousStorage
 let refusal: ScreenLockEncryptionKeyFailure | undefined
 
 /** Replaces the phone's screen lock. Always returns the same encryption key, unless `refusal` is set. */
@@ -25,18 +25,25 @@ const screenLock = {
 }
 
 function startApp() {
-  const tokens = new TokenStorageUseCase(store)
-  const clearCache = createInMemoryClearCache(preferences)
-  const choices = new PreferenceStore(preferences, clearCache)
-  const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { notifyUserChanged() {} }, clearCache)
+  const tokens = new TokenStorageUseCase(secureStore)
+  const clearCache = createInMemoryClearCache(storage)
+  const preferences = new PreferenceStore(storage, clearCache)
+  const biometry = new BiometryUseCase(
+    screenLock,
+    secureStore,
+    tokens,
+    preferences,
+    { notifyUserChanged() {} },
+    clearCache,
+  )
   return { tokens, biometry, clearCache }
 }
 
-const getStoredText = () => [...store.texts.values()].join('\n')
+const getStoredText = () => [...secureStore.texts.values()].join('\n')
 
 beforeEach(() => {
-  store = new InMemorySecureStore()
-  preferences = new InMemorySynchronousStorage()
+  secureStore = new InMemorySecureStore()
+  storage = new InMemorySynchronousStorage()
   refusal = undefined
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -44,7 +51,7 @@ afterEach(() => vi.unstubAllGlobals())
 it('encrypts the credentials, and makes them readable at the next start after unlocking', async () => {
   const first = startApp()
   await first.tokens.write(session)
-  store.texts.set(mediaTokenStorageKey, 'media-1')
+  secureStore.texts.set(mediaTokenStorageKey, 'media-1')
   await first.biometry.turnOn()
   // A renewed token is encrypted without asking the user again.
   await first.tokens.write({ refreshToken: 'refresh-2' })
@@ -91,12 +98,12 @@ it.each([
   const { tokens, biometry } = startApp()
   await tokens.write(session)
   if (!willBeOn) await biometry.turnOn()
-  const before = new Map(store.texts)
-  store.isFull = true
+  const before = new Map(secureStore.texts)
+  secureStore.isFull = true
   expect(await (willBeOn ? biometry.turnOn() : biometry.turnOff())).toBe('full')
-  expect(store.texts).toEqual(before)
+  expect(secureStore.texts).toEqual(before)
   expect(await tokens.read('refreshToken')).toBe('refresh-1')
-  store.isFull = false
+  secureStore.isFull = false
   const next = startApp()
   expect(await next.tokens.isLocked()).toBe(!willBeOn)
 })
@@ -108,7 +115,7 @@ it('is offered once a day, and again after a sign-in with the password', async (
   await biometry.markAsAsked()
   expect(await biometry.shouldOffer()).toBe(false)
   // The phone's clock was ahead, and was corrected.
-  store.texts.set('biometryRequestedKey', new Date(Date.now() + 1e10).toISOString())
+  secureStore.texts.set('biometryRequestedKey', new Date(Date.now() + 1e10).toISOString())
   expect(await biometry.shouldOffer()).toBe(true)
   await biometry.turnOn()
   await biometry.reset()

@@ -57,9 +57,9 @@ export class BiometryUseCase {
 
   constructor(
     private readonly screenLock: Pick<ScreenLockEncryptionKeyProvider, 'isOffered' | 'makeKey' | 'open'>,
-    private readonly store: SecureStore,
+    private readonly secureStore: SecureStore,
     private readonly tokens: TokenStorageUseCase,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly otherWindows: Pick<CrossWindowSessionSync, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
@@ -78,7 +78,7 @@ export class BiometryUseCase {
   /** Checks again what the phone supports: the user may have changed its screen lock. */
   async refresh(): Promise<BiometryModel> {
     const isEnabled = await this.tokens.isEncrypted()
-    const isUnsupported = this.choices.of(browserWithoutKeys).value === browser()
+    const isUnsupported = this.preferences.of(browserWithoutKeys).value === browser()
     const isOffered = isEnabled || (!isUnsupported && (await this.screenLock.isOffered()))
     const model = { isOffered, isEnabled }
     this.#model.next(model)
@@ -95,18 +95,19 @@ export class BiometryUseCase {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof created === 'string') {
       AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)
-      if (created === 'missing') this.choices.set(browserWithoutKeys, browser())
+      if (created === 'missing') this.preferences.set(browserWithoutKeys, browser())
       await this.refresh()
       return created
     }
     await signedIn
     const isStored =
-      (await this.store.write(keyName, JSON.stringify(created.locked))) && (await this.tokens.encryptWith(created.key))
+      (await this.secureStore.write(keyName, JSON.stringify(created.locked))) &&
+      (await this.tokens.encryptWith(created.key))
     if (!isStored) {
-      await this.store.write(keyName, undefined)
+      await this.secureStore.write(keyName, undefined)
       return 'full'
     }
-    await this.store.write(mediaTokenStorageKey, undefined)
+    await this.secureStore.write(mediaTokenStorageKey, undefined)
     await this.clearCache.unmark('guest')
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
     this.otherWindows.notifyUserChanged()
@@ -116,7 +117,7 @@ export class BiometryUseCase {
 
   async turnOff(): Promise<BiometryChangeResult> {
     if (!(await this.tokens.encryptWith(undefined))) return 'full'
-    await this.store.write(keyName, undefined)
+    await this.secureStore.write(keyName, undefined)
     // Reload the app's other windows, which would otherwise encrypt renewed tokens with the deleted key.
     this.otherWindows.notifyUserChanged()
     await this.refresh()
@@ -125,7 +126,7 @@ export class BiometryUseCase {
 
   /** Decrypts the stored credentials with the phone's screen lock. If that fails, the user can try again. */
   async unlock(): Promise<'done' | 'refused'> {
-    const stored = await this.store.read(keyName)
+    const stored = await this.secureStore.read(keyName)
     const locked = stored === undefined ? undefined : z.safeParse(ScreenLockEncryptionKeyId, JSON.parse(stored)).data
     const key = locked && (await this.screenLock.open(locked))
     return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
@@ -134,20 +135,20 @@ export class BiometryUseCase {
   /** Turns biometric unlocking off. It's offered again when the user signs in with their password. */
   async reset(): Promise<void> {
     this.tokens.lock()
-    if ((await this.store.read(keyName)) === undefined) return
-    await Promise.all([this.store.write(lastOfferName, undefined), this.store.write(keyName, undefined)])
+    if ((await this.secureStore.read(keyName)) === undefined) return
+    await Promise.all([this.secureStore.write(lastOfferName, undefined), this.secureStore.write(keyName, undefined)])
     this.#model.next(undefined)
   }
 
   /** Whether to offer biometric unlocking now, at most once a day. */
   async shouldOffer(): Promise<boolean> {
     const { isOffered, isEnabled } = await this.refresh()
-    const askedAt = Date.parse((await this.store.read(lastOfferName)) ?? '')
+    const askedAt = Date.parse((await this.secureStore.read(lastOfferName)) ?? '')
     return isOffered && !isEnabled && !(getMillisecondsSince(askedAt) < dayMs)
   }
 
   async markAsAsked(): Promise<void> {
-    await this.store.write(lastOfferName, new Date().toISOString())
+    await this.secureStore.write(lastOfferName, new Date().toISOString())
   }
 
   /**
@@ -155,6 +156,6 @@ export class BiometryUseCase {
    * this when the user's data is deleted.
    */
   async clearLastOffer(): Promise<void> {
-    await this.store.write(lastOfferName, undefined)
+    await this.secureStore.write(lastOfferName, undefined)
   }
 }

@@ -24,7 +24,7 @@ export class ProfileUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly store: SecureStore,
+    private readonly secureStore: SecureStore,
     clearCache: ClearCacheUseCase,
   ) {
     clearCache.register('profile', () => this.clear())
@@ -42,7 +42,7 @@ export class ProfileUseCase {
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
     if (this.#profile.value) return this.#profile.value
-    const text = await this.store.read(storedKey)
+    const text = await this.secureStore.read(storedKey)
     if (text === undefined) return undefined
     try {
       this.#profile.next(ProfileModel.parse(JSON.parse(text)))
@@ -72,7 +72,7 @@ export class ProfileUseCase {
   async clear(): Promise<void> {
     this.#loader.clear()
     this.#profile.next(undefined)
-    await this.store.write(storedKey, undefined)
+    await this.secureStore.write(storedKey, undefined)
   }
 
   async #load(signal: AbortSignal): Promise<ProfileModel> {
@@ -83,6 +83,6 @@ export class ProfileUseCase {
 
   async #save(profile: ProfileModel): Promise<void> {
     this.#profile.next(profile)
-    await this.store.write(storedKey, JSON.stringify(profile))
+    await this.secureStore.write(storedKey, JSON.stringify(profile))
   }
 }

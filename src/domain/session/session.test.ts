@@ -91,11 +91,11 @@ class FakeCloud {
 const getThing = (name: string) => defineApiCall('GET', `/api/v1/things/${name}`)
 const savedFilters = definePreferenceKeptAfterSignOut('filters', z.array(z.string()), [])
 let fake: FakeCloud
-let store: InMemorySecureStore
-let preferences: InMemorySynchronousStorage
+let secureStore: InMemorySecureStore
+let storage: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let specialMode: SpecialModeUseCase
 let push: InMemoryPushNotificationService
 let analytics: InMemoryProductAnalytics
@@ -113,9 +113,9 @@ function startApp(): void {
   push = new InMemoryPushNotificationService()
   analytics = new InMemoryProductAnalytics()
   const app = new DependencyScope('app')
-    .bind(SecureStore, () => store)
-    .bind(SynchronousStorage, () => preferences)
-    .bind(DurableStore, () => new InMemoryDurableStore(preferences) as unknown as DurableStore)
+    .bind(SecureStore, () => secureStore)
+    .bind(SynchronousStorage, () => storage)
+    .bind(DurableStore, () => new InMemoryDurableStore(storage) as unknown as DurableStore)
     .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject<AppLifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
@@ -133,19 +133,19 @@ function startApp(): void {
   app.get(SessionEndNotifier).ended.subscribe(onSignedOut)
   app.get(SessionRenewal)
   cloud = app.get(CloudProvider)
-  choices = app.get(PreferenceStore)
+  preferences = app.get(PreferenceStore)
   specialMode = app.get(SpecialModeUseCase)
   auth = app.get(AuthUseCase)
 }
 
-const stored = () => [...store.texts.keys()].sort()
-const expireIn = (ms: number) => store.texts.set('access_token_expiration', String(Date.now() + ms))
+const stored = () => [...secureStore.texts.keys()].sort()
+const expireIn = (ms: number) => secureStore.texts.set('access_token_expiration', String(Date.now() + ms))
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
   fake = new FakeCloud()
-  store = new InMemorySecureStore()
-  preferences = new InMemorySynchronousStorage()
+  secureStore = new InMemorySecureStore()
+  storage = new InMemorySynchronousStorage()
   vi.stubGlobal('fetch', fake.fetch)
   vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }))
   vi.stubGlobal('document', { querySelector: () => null })
@@ -263,7 +263,7 @@ describe('signing in', () => {
   it('as a guest stores neither password nor refresh token, and the session ends at the first refusal', async () => {
     await auth.login('jo@x.com', 'secret', false)
     expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region'])
-    choices.set(savedFilters, ['Big bucks'])
+    preferences.set(savedFilters, ['Big bucks'])
     clearUserData.mockClear()
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
@@ -271,7 +271,7 @@ describe('signing in', () => {
     // If the same user signs in again, their data stays.
     await auth.login('jo@x.com', 'secret', false)
     expect(clearUserData).not.toHaveBeenCalled()
-    expect(choices.of(savedFilters).value).toEqual(['Big bucks'])
+    expect(preferences.of(savedFilters).value).toEqual(['Big bucks'])
   })
 
   it.each([
@@ -312,16 +312,16 @@ describe('signing in', () => {
   it('as a guest leaves no saved filters, unlike a remembered user', async () => {
     for (const isRemembered of [true, false]) {
       await auth.login('jo@x.com', 'secret', isRemembered)
-      choices.set(savedFilters, ['Big bucks'])
+      preferences.set(savedFilters, ['Big bucks'])
       await auth.signOut()
-      expect(choices.of(savedFilters).value).toEqual(isRemembered ? ['Big bucks'] : [])
+      expect(preferences.of(savedFilters).value).toEqual(isRemembered ? ['Big bucks'] : [])
     }
   })
 
   it('clears the data of a guest of an older app version, which stored the access token but no password', async () => {
     await auth.login('jo@x.com', 'secret', true)
-    store.texts.delete('password')
-    store.texts.delete('refresh_token')
+    secureStore.texts.delete('password')
+    secureStore.texts.delete('refresh_token')
     startApp()
     clearUserData.mockClear()
     await auth.finishClearing()
@@ -330,7 +330,7 @@ describe('signing in', () => {
 
   it('as a guest leaves no data if the app is closed during the sign-out', async () => {
     await auth.login('jo@x.com', 'secret', false)
-    const closed = vi.spyOn(store, 'write').mockReturnValue(new Promise(() => {}))
+    const closed = vi.spyOn(secureStore, 'write').mockReturnValue(new Promise(() => {}))
     void auth.signOut()
     await vi.waitFor(() => expect(closed).toHaveBeenCalledWith('email', undefined))
     startApp()
@@ -343,8 +343,8 @@ describe('signing in', () => {
     fake.region = 'EU'
     await auth.login('jo@x.com', 'secret', true)
     await vi.waitFor(() => expect(push.namedUser).toBe('eu_123'))
-    expect([AppConfig.currency, store.texts.get('user_region')]).toEqual(['EUR', 'eu'])
-    expect(preferences.get('gallery_measurementUnit')).toBe('"metric"')
+    expect([AppConfig.currency, secureStore.texts.get('user_region')]).toEqual(['EUR', 'eu'])
+    expect(storage.get('gallery_measurementUnit')).toBe('"metric"')
     expect(analytics.calls).toEqual([])
     await auth.signOut()
     expect([AppConfig.userRegion, AppConfig.currency, AppConfig.numberLocale]).toEqual(['us', 'USD', 'en-US'])
@@ -359,7 +359,7 @@ describe('signing in', () => {
   it('as another user clears the previous user’s data; the email address is compared case-insensitively', async () => {
     await auth.login('jo@x.com', 'secret', true)
     clearUserData.mockClear()
-    store.texts.set('biometryRequestedKey', new Date().toISOString())
+    secureStore.texts.set('biometryRequestedKey', new Date().toISOString())
     await auth.login('JO@x.com', 'secret', true)
     expect(clearUserData).not.toHaveBeenCalled()
     expect(stored()).toContain('biometryRequestedKey')
@@ -399,7 +399,7 @@ it('keeps the session of the next user if the deletion of an account ends late',
   fake.token = token
   respond()
   await deletion
-  expect([onSignedOut.mock.calls, store.texts.get('email')]).toEqual([[], 'ann@x.com'])
+  expect([onSignedOut.mock.calls, secureStore.texts.get('email')]).toEqual([[], 'ann@x.com'])
 })
 
 describe('a restart of the app', () => {
@@ -422,12 +422,12 @@ describe('a restart of the app', () => {
   it('keeps email address, refresh token, host and cached data if the renewal’s response lacks them', async () => {
     expireIn(0)
     clearUserData.mockClear()
-    const refreshToken = store.texts.get('refresh_token')
+    const refreshToken = secureStore.texts.get('refresh_token')
     Object.assign(fake, { refreshEmail: undefined, issuesRefreshTokens: false })
     await auth.restoreSession()
-    expect([fake.count('refresh-token'), store.texts.get('refresh_token')]).toEqual([1, refreshToken])
-    expect(store.texts.get('email')).toBe('jo@x.com')
-    expect(store.texts.has('host_url')).toBe(true)
+    expect([fake.count('refresh-token'), secureStore.texts.get('refresh_token')]).toEqual([1, refreshToken])
+    expect(secureStore.texts.get('email')).toBe('jo@x.com')
+    expect(secureStore.texts.has('host_url')).toBe(true)
     expect(clearUserData).not.toHaveBeenCalled()
   })
 
@@ -474,23 +474,23 @@ describe('a restart of the app', () => {
   })
 
   it('keeps only the email address if the app was closed at the start of the sign-out', async () => {
-    await createInMemoryClearCache(preferences).markDue()
+    await createInMemoryClearCache(storage).markDue()
     startApp()
     await auth.finishClearing()
     expect(stored()).toEqual(['email'])
   })
 
   it('deletes email address and pending payments of a deleted account if the app was closed after the sign-out', async () => {
-    const store = new InMemoryDurableStore(preferences)
+    const durableStore = new InMemoryDurableStore(storage)
     const payments = { key: 'purchases', kind: z.any(), byDefault: [] }
-    await store.set(payments, [{ owner: '7' }, { owner: '8', payment: {} }])
-    await new DeletionMarks(store, preferences).write('account_deletion', '7')
+    await durableStore.set(payments, [{ owner: '7' }, { owner: '8', payment: {} }])
+    await new DeletionMarks(durableStore, storage).write('account_deletion', '7')
     await auth.finishClearing()
     expect(stored()).toContain('email')
     await auth.signOut()
     startApp()
     await auth.finishClearing()
-    expect([stored(), await store.read(payments)]).toEqual([[], [{ owner: '8', payment: {} }]])
+    expect([stored(), await durableStore.read(payments)]).toEqual([[], [{ owner: '8', payment: {} }]])
   })
 
   it.each([
@@ -520,29 +520,31 @@ describe('a restart of the app', () => {
   it.each(['demo', 'guest'])(
     'keeps a session if the mark for deleting the data of a %s is still there',
     async reason => {
-      preferences.set('durable.clear_due', JSON.stringify(reason))
+      storage.set('durable.clear_due', JSON.stringify(reason))
       startApp()
       clearUserData.mockClear()
       await auth.finishClearing()
       expect([await auth.tryRestoreSession(), clearUserData.mock.calls.length]).toEqual([true, 0])
-      expect(preferences.get('durable.clear_due')).toBeUndefined()
+      expect(storage.get('durable.clear_due')).toBeUndefined()
     },
   )
 
   it('keeps a locked session when the app was closed in the demo', async () => {
-    await new TokenStorageUseCase(store).encryptWith(await deriveEncryptionKey(new TextEncoder().encode('secret')))
+    await new TokenStorageUseCase(secureStore).encryptWith(
+      await deriveEncryptionKey(new TextEncoder().encode('secret')),
+    )
     startApp()
     await specialMode.enterDemoMode()
     startApp()
     clearUserData.mockClear()
     await auth.finishClearing()
     expect(clearUserData).toHaveBeenCalledOnce()
-    expect(await new TokenStorageUseCase(store).isLocked()).toBe(true)
+    expect(await new TokenStorageUseCase(secureStore).isLocked()).toBe(true)
   })
 
   it('sends no request if the server of the session is unknown', async () => {
     expireIn(0)
-    store.texts.delete('host_url')
+    secureStore.texts.delete('host_url')
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect([fake.count('refresh-token'), stored().includes('password')]).toEqual([0, true])
   })

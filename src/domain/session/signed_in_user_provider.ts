@@ -26,7 +26,7 @@ export class SignedInUserProvider extends CurrentUserProvider {
     private readonly tokens: Pick<TokenStorageUseCase, 'read' | 'getStoredUserId'>,
     private readonly session: Pick<SessionTokenUseCase, 'accessToken'>,
     private readonly profile: Pick<ProfileUseCase, 'getProfile'>,
-    private readonly store: Pick<KeyValueStore, 'getAll'>,
+    private readonly keyValueStore: Pick<KeyValueStore, 'getAll'>,
   ) {
     super()
   }
@@ -52,7 +52,7 @@ export class SignedInUserProvider extends CurrentUserProvider {
     const logFailure = (error: unknown) => AppLogger.e('Failed to load the user’s data for analytics', error)
     const [profile, cameras = []] = await Promise.all([
       this.profile.getProfile().catch(logFailure),
-      this.store.getAll(camerasTableName).catch(logFailure),
+      this.keyValueStore.getAll(camerasTableName).catch(logFailure),
     ])
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {

@@ -40,7 +40,7 @@ export class TokenStorageUseCase {
    */
   #guest: Session | undefined
 
-  constructor(private readonly store: SecureStore) {}
+  constructor(private readonly secureStore: SecureStore) {}
 
   /**
    * Reads a stored value. Returns undefined if there is none, or if the user has to unlock the app first, because the
@@ -50,7 +50,7 @@ export class TokenStorageUseCase {
     // For a guest (a user without "Remember me"), return only the access token, not the refresh token or password. A
     // guest's session isn't renewed; it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
-    const text = await this.store.read(keys[name])
+    const text = await this.secureStore.read(keys[name])
     if (text === undefined || !isEncryptedText(text)) return text
     return this.#key && decryptText(text, this.#key)
   }
@@ -67,12 +67,12 @@ export class TokenStorageUseCase {
 
   /** Whether the stored session is encrypted, so that the user has to unlock it at the next start. */
   async isEncrypted(): Promise<boolean> {
-    return isEncryptedText(await this.store.read(keys.refreshToken))
+    return isEncryptedText(await this.secureStore.read(keys.refreshToken))
   }
 
   /** Whether there is a stored session, encrypted or not. */
   async hasSession(): Promise<boolean> {
-    return (await this.store.read(keys.refreshToken)) !== undefined
+    return (await this.secureStore.read(keys.refreshToken)) !== undefined
   }
 
   /** Whether there is a stored session that can be restored without unlocking it. A guest's session isn't stored. */
@@ -92,8 +92,8 @@ export class TokenStorageUseCase {
    */
   async hasOldGuestSession(): Promise<boolean> {
     const [accessToken, password] = await Promise.all([
-      this.store.read(keys.accessToken),
-      this.store.read(keys.password),
+      this.secureStore.read(keys.accessToken),
+      this.secureStore.read(keys.password),
     ])
     return accessToken !== undefined && password === undefined && !isEncryptedText(accessToken)
   }
@@ -122,7 +122,7 @@ export class TokenStorageUseCase {
     this.#guest = undefined
     const previousTexts = new Map<Name, string | undefined>()
     const readDecrypted = async (name: Name) => {
-      const stored = await this.store.read(keys[name])
+      const stored = await this.secureStore.read(keys[name])
       previousTexts.set(name, stored)
       const text = guest?.[name] ?? stored
       return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
@@ -131,7 +131,7 @@ export class TokenStorageUseCase {
     if (!areStored.includes(false)) return true
     this.#key = previousKey
     this.#guest = guest
-    await Promise.all([...previousTexts].map(([name, text]) => this.store.write(keys[name], text)))
+    await Promise.all([...previousTexts].map(([name, text]) => this.secureStore.write(keys[name], text)))
     return false
   }
 
@@ -171,7 +171,7 @@ export class TokenStorageUseCase {
     const write = async () => {
       const text = await textOf()
       const shouldEncrypt = text !== undefined && this.#key !== undefined && isCredential(name)
-      return this.store.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
+      return this.secureStore.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
     }
     const result = (this.#writing.get(name) ?? Promise.resolve()).then(write)
     this.#writing.set(

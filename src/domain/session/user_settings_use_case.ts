@@ -30,7 +30,7 @@ export class UserSettingsUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly store: KeyValueStore,
+    private readonly keyValueStore: KeyValueStore,
     clearCache: ClearCacheUseCase,
   ) {
     clearCache.register('user settings', () => {
@@ -86,12 +86,12 @@ export class UserSettingsUseCase {
 
   async #save(settings: UserSettingsModel): Promise<void> {
     this.#publish(settings)
-    await this.store.put(box, key, settings)
+    await this.keyValueStore.put(box, key, settings)
   }
 
   async #restore(): Promise<void> {
     try {
-      const stored = await this.store.get(box, key)
+      const stored = await this.keyValueStore.get(box, key)
       if (stored) this.#publish(UserSettingsModel.parse(stored))
       else AppLogger.d("UserSettingsUseCase: doesn't have local settings for restore")
     } catch (error) {

@@ -26,16 +26,16 @@ export class ChatProxySettings {
 
   constructor(
     private readonly channel: Pick<ChannelProvider, 'call'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /** Address of the proxy. Empty if none is set. */
   get address(): ObservableValue<string> {
-    return this.choices.of(proxyAddress)
+    return this.preferences.of(proxyAddress)
   }
 
   set(address: string): Promise<boolean> {
-    this.choices.set(proxyAddress, address)
+    this.preferences.set(proxyAddress, address)
     return this.apply()
   }
 

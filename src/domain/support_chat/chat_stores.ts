@@ -27,22 +27,22 @@ export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
 
   /** Returns all stored messages, oldest first. Deletes records that can't be read anymore. */
   async getMessages(): Promise<ChatMessageModel[]> {
-    const records = await this.store.getAll(this.box)
+    const records = await this.keyValueStore.getAll(this.box)
     const messages = records.map(record => this.read(record))
     const unreadable = records.filter((_, at) => !messages[at]).map(({ id }) => String(id))
-    if (unreadable.length > 0) await this.store.deleteKeys(this.box, unreadable)
+    if (unreadable.length > 0) await this.keyValueStore.deleteKeys(this.box, unreadable)
     return messages.filter(message => message !== undefined).sort(byTime)
   }
 
   save(messages: readonly ChatMessageModel[]): Promise<boolean> {
-    return this.store.putAll(
+    return this.keyValueStore.putAll(
       this.box,
       Object.fromEntries(messages.map(message => [message.id, createStoredChatMessage(message)])),
     )
   }
 
   deleteAll(ids: readonly string[]): Promise<void> {
-    return this.store.deleteKeys(this.box, ids)
+    return this.keyValueStore.deleteKeys(this.box, ids)
   }
 }
 
@@ -90,12 +90,12 @@ export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
 
   /** Returns all stored sessions, the most recently active one first. */
   async getAll(): Promise<ChatSessionModel[]> {
-    const records = await this.store.getAll(this.box)
+    const records = await this.keyValueStore.getAll(this.box)
     const sessions = records.flatMap(record => this.read(record) ?? [])
     return sessions.sort((a, b) => b.lastActivityAtMs - a.lastActivityAtMs)
   }
 
   save(session: ChatSessionModel): Promise<boolean> {
-    return this.store.put(this.box, session.id, storedSession(session))
+    return this.keyValueStore.put(this.box, session.id, storedSession(session))
   }
 }

@@ -18,7 +18,7 @@ export class SupportChatConversation {
   readonly #isStored = new BehaviorSubject(true)
   #session: Pick<ChatMessageModel, 'sessionId' | 'userId'> = { sessionId: '', userId: '' }
 
-  constructor(private readonly store: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
+  constructor(private readonly storedMessages: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
 
   get messages(): ObservableValue<readonly ChatMessageModel[]> {
     return this.#messages
@@ -65,7 +65,7 @@ export class SupportChatConversation {
     this.#stored = new Map(toStore.map(message => [message.id, message]))
     // After a failure, try all messages again.
     const unsaved = this.#isStored.value ? changed : toStore
-    if (changed.length > 0) void this.store.save(unsaved).then(isStored => this.#isStored.next(isStored))
-    if (removed.length > 0) void this.store.deleteAll(removed)
+    if (changed.length > 0) void this.storedMessages.save(unsaved).then(isStored => this.#isStored.next(isStored))
+    if (removed.length > 0) void this.storedMessages.deleteAll(removed)
   }
 }

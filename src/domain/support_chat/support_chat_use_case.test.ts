@@ -35,7 +35,7 @@ const createPhone = () => ({
   turn: { onTakenAway: () => {} },
   messages: new Map<string, ChatMessageModel>(),
   sessions: new Map<string, ChatSessionModel>(),
-  preferences: new InMemorySynchronousStorage(),
+  storage: new InMemorySynchronousStorage(),
 })
 
 const createService = () => ({
@@ -57,7 +57,7 @@ function openChat({
 } = {}) {
   const connections: Connection[] = []
   const online = new BehaviorSubject(isOnline)
-  const choices = createInMemoryPreferenceStore(phone.preferences)
+  const preferences = createInMemoryPreferenceStore(phone.storage)
   let isMine = false
   const ask = async ({ method, path }: ApiCall<unknown>) => {
     if (!service.isReachable) throw new AppFailure('timedOut', 'nothing came')
@@ -96,7 +96,7 @@ function openChat({
     checkConnection: () => {},
     hasNetwork: online,
     lifeCycle: { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
-    choices,
+    preferences,
     windowLock: {
       take: async (_, onTakenAway) => {
         if (isMine) return true
@@ -120,7 +120,7 @@ function openChat({
     for (const frame of frames) connection().events.onText(JSON.stringify(frame))
   }
   return {
-    ...{ chat, phone, connections, connection, receive, online, service, choices },
+    ...{ chat, phone, connections, connection, receive, online, service, preferences },
     advance: (ms: number) => vi.advanceTimersByTimeAsync(ms),
     connect: async () => {
       await vi.advanceTimersByTimeAsync(1)
@@ -215,11 +215,11 @@ it('stores messages that are written offline, and sends them after a restart', a
   await outdoors.chat.sendMessage('  is it on?  ')
   expect(outdoors.connections).toHaveLength(0)
   outdoors.chat.dispose()
-  expect(outdoors.choices.of(hasUnsentChatMessagesPreference).value).toBe(true)
+  expect(outdoors.preferences.of(hasUnsentChatMessagesPreference).value).toBe(true)
 
   // Restart the app two days later. The conversation has expired by then, but not the unsent message.
   vi.setSystemTime(Date.now() + 50 * hourMs)
-  const { chat, connect, connection, answer, choices, online, advance } = openChat({
+  const { chat, connect, connection, answer, preferences, online, advance } = openChat({
     phone: outdoors.phone,
     isOnline: false,
   })
@@ -229,7 +229,7 @@ it('stores messages that are written offline, and sends them after a restart', a
   await connect()
   expect(connection().sent).toEqual(['  is it on?  '])
   answer('a1', 'Yes')
-  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
+  expect(preferences.of(hasUnsentChatMessagesPreference).value).toBe(false)
   expect(chat.connection.value).toBe('off')
 })
 
@@ -255,14 +255,14 @@ it('returns unsent text to the input field if it’s months old, instead of send
   outdoors.chat.dispose()
 
   vi.setSystemTime(Date.now() + 90 * 24 * hourMs)
-  const { messageTexts, connect, connection, choices } = openChat({ phone: outdoors.phone })
+  const { messageTexts, connect, connection, preferences } = openChat({ phone: outdoors.phone })
   await connect()
-  expect([connection().sent, messageTexts(), choices.of(supportChatDraftPreference).value]).toEqual([
+  expect([connection().sent, messageTexts(), preferences.of(supportChatDraftPreference).value]).toEqual([
     [],
     [],
     'is it on?',
   ])
-  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
+  expect(preferences.of(hasUnsentChatMessagesPreference).value).toBe(false)
 })
 
 it('continues only in the window that was opened last, and sends waiting messages from there', async () => {
@@ -428,7 +428,7 @@ it('hands over to an agent and back', async () => {
 })
 
 it('doesn’t wait for the assistant after an agent has answered, even if the connection breaks', async () => {
-  const { chat, choices, connect, connection, advance, addToHistory, receive } = openChat()
+  const { chat, preferences, connect, connection, advance, addToHistory, receive } = openChat()
   await connect()
   await chat.requestHandover()
   receive({ type: 'agent_joined', agent_name: 'Dana' })
@@ -437,28 +437,28 @@ it('doesn’t wait for the assistant after an agent has answered, even if the co
   addToHistory('agent', 'It is', 'p1')
   receive({ type: 'agent_message', content: 'It is', message_id: 'p1' })
   await advance(100)
-  expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
+  expect(preferences.of(hasUnsentChatMessagesPreference).value).toBe(false)
   receive({ type: 'handover_complete' })
   connection().events.onClose(1006)
   await advance(1000)
   await connect()
   await advance(8100)
-  expect([chat.unansweredQuestions.value, choices.of(hasUnsentChatMessagesPreference).value]).toEqual([[], false])
+  expect([chat.unansweredQuestions.value, preferences.of(hasUnsentChatMessagesPreference).value]).toEqual([[], false])
 })
 
 it.each(['handover_complete', 'ticket_created'])(
   'checks at once after %s whether the agent got the last message',
   async type => {
-    const { chat, choices, connect, advance, addToHistory, receive } = openChat()
+    const { chat, preferences, connect, advance, addToHistory, receive } = openChat()
     await connect()
     await chat.requestHandover()
     receive({ type: 'agent_joined', agent_name: 'Dana' })
     await chat.sendMessage('thanks, bye')
     addToHistory('user', 'thanks, bye')
-    expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(true)
+    expect(preferences.of(hasUnsentChatMessagesPreference).value).toBe(true)
     receive({ type })
     await advance(100)
-    expect(choices.of(hasUnsentChatMessagesPreference).value).toBe(false)
+    expect(preferences.of(hasUnsentChatMessagesPreference).value).toBe(false)
   },
 )
 

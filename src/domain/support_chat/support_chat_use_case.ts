@@ -64,7 +64,7 @@ interface SupportChatParts
   /** Whether the phone reports a network, even if the server can't be reached. */
   readonly hasNetwork: ObservableValue<boolean>
   readonly lifeCycle: Pick<AppLifeCycle, 'state'>
-  readonly choices: PreferenceStore
+  readonly preferences: PreferenceStore
   /** Lets only one window of the app use the chat. Two windows would send waiting messages twice. */
   readonly windowLock: Pick<CrossWindowMutex, 'take' | 'giveBack'>
   readonly eventLog: ChatSocketDebugLog
@@ -93,7 +93,7 @@ export class SupportChatUseCase {
         checkConnection: () => get(ConnectivityUseCase).checkNow(),
         hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(AppLifeCycle),
-        choices: get(PreferenceStore),
+        preferences: get(PreferenceStore),
         windowLock: new CrossWindowMutex('support chat'),
         proxy: get(ChatProxySettings),
         eventLog: new ChatSocketDebugLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
@@ -115,11 +115,12 @@ export class SupportChatUseCase {
   constructor(private readonly parts: SupportChatParts) {
     this.eventLog = parts.eventLog
     this.#conversation = new SupportChatConversation(parts.messages)
-    const lifetimeMs = parts.choices.of(chatSessionLifetimeMsPreference)
+    const lifetimeMs = parts.preferences.of(chatSessionLifetimeMsPreference)
     this.#session = new CurrentChatSession(this.#conversation, {
       ...parts,
       lifetimeMs,
-      returnUnsentText: words => parts.choices.change(supportChatDraftPreference, draft => `${draft} ${words}`.trim()),
+      returnUnsentText: words =>
+        parts.preferences.change(supportChatDraftPreference, draft => `${draft} ${words}`.trim()),
     })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
@@ -359,10 +360,10 @@ export class SupportChatUseCase {
 
   #updateUnsent(): void {
     if (!this.#session.value) return
-    const { choices } = this.parts
+    const { preferences } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
-    if (hasUnsent !== choices.of(hasUnsentChatMessagesPreference).value)
-      choices.set(hasUnsentChatMessagesPreference, hasUnsent)
+    if (hasUnsent !== preferences.of(hasUnsentChatMessagesPreference).value)
+      preferences.set(hasUnsentChatMessagesPreference, hasUnsent)
     this.#closeIfDone()
   }
 

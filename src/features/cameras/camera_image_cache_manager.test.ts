@@ -10,10 +10,10 @@ const namesOf = (calls: readonly (readonly unknown[])[]) => calls.map(([url]) =>
 it('loads each photo once, one at a time, and deletes those of removed devices', async () => {
   const load = vi.fn(async () => new Blob())
   const forget = vi.fn(async () => {})
-  const choices = { of: () => new BehaviorSubject('list') }
+  const preferences = { of: () => new BehaviorSubject('list') }
   const manager = new CameraImageCacheManager(
     { container: NEVER } as never,
-    choices as never,
+    preferences as never,
     { load, forget } as never,
   )
   await manager.sync(cards('a', 'b'))

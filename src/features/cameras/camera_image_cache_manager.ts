@@ -41,15 +41,15 @@ export class CameraImageCacheManager {
 
   constructor(
     cameras: CamerasBloc,
-    choices: PreferenceStore,
+    preferences: PreferenceStore,
     private readonly loader: NetworkImageLoader,
   ) {
-    const lists = [cameras.container, choices.of(camerasViewMode)] as const
+    const lists = [cameras.container, preferences.of(camerasViewMode)] as const
     const pictureLists = combineLatest(lists).pipe(
       filter(() => cameras.container.value.status === 'ready'),
       map(() => {
         const devices = cameras.container.value.data?.cameras ?? []
-        const { layout } = getCameraListViewMode(choices.of(camerasViewMode).value, devices.length)
+        const { layout } = getCameraListViewMode(preferences.of(camerasViewMode).value, devices.length)
         return devices.map(camera => ({
           id: camera.id,
           urls: picturesOf(camera, layout),

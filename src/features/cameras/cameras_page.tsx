@@ -164,8 +164,8 @@ function Devices({ container }: { container: GroupContainer }) {
   const feedback = useDependency(Feedback)
   const images = useDependency(NetworkImageLoader)
   const addDevice = useTrackedAddDevice()
-  const choices = useDependency(PreferenceStore)
-  const collapsedGroupIds = useObservableValue(choices.of(collapsedCameraGroupIds))
+  const preferences = useDependency(PreferenceStore)
+  const collapsedGroupIds = useObservableValue(preferences.of(collapsedCameraGroupIds))
   const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useObservableValue(bloc.areGroupsMissing)
   useEffect(() => {
@@ -183,8 +183,8 @@ function Devices({ container }: { container: GroupContainer }) {
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
     const group = container.allGroups.find(({ devices }) => devices.includes(scrollTargetId ?? ''))
-    choices.change(collapsedCameraGroupIds, ids => ids.filter(id => id !== group?.id))
-  }, [scrollTargetId, rows, container, bloc, choices])
+    preferences.change(collapsedCameraGroupIds, ids => ids.filter(id => id !== group?.id))
+  }, [scrollTargetId, rows, container, bloc, preferences])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useDependency(AnalyticsUseCase)
   const trackOpening = useCallback(
@@ -198,10 +198,10 @@ function Devices({ container }: { container: GroupContainer }) {
   const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
-      choices.change(collapsedCameraGroupIds, ids =>
+      preferences.change(collapsedCameraGroupIds, ids =>
         ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id],
       ),
-    [choices],
+    [preferences],
   )
   const refresh = async () => {
     feedback.clearMessage()

@@ -14,7 +14,7 @@ export class FirmwareUpdateUseCase {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly cameras: CamerasBloc,
-    private readonly crumbs: BreadCrumbProvider,
+    private readonly statusEvents: BreadCrumbProvider,
   ) {}
 
   /**
@@ -29,6 +29,6 @@ export class FirmwareUpdateUseCase {
       throw error
     }
     void this.cameras.refreshItem(id)
-    void this.crumbs.refresh()
+    void this.statusEvents.refresh()
   }
 }

@@ -25,14 +25,14 @@ export class LowRemainingPhotosUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /** Finds the next camera that needs a warning. Never rejects: if the request fails, there is no warning. */
   async next(): Promise<LowRemainingPhotoModel | undefined> {
     try {
       const low = await this.cloud.send(checkLowRemainingPhotos())
-      const warnedAt = low && this.choices.of(unconfirmedWarnings).value[low.physicalDeviceIdentifier]
+      const warnedAt = low && this.preferences.of(unconfirmedWarnings).value[low.physicalDeviceIdentifier]
       return warnedAt !== undefined && getMillisecondsSince(warnedAt) < repeatAfterMs ? undefined : low
     } catch (error) {
       AppLogger.d(`Failed to check low remaining photos ${error}`)
@@ -44,10 +44,10 @@ export class LowRemainingPhotosUseCase {
   async acknowledge({ physicalDeviceIdentifier: id }: LowRemainingPhotoModel): Promise<void> {
     try {
       await this.cloud.send(acknowledgeLowPhotosNotification(id))
-      this.choices.change(unconfirmedWarnings, ({ [id]: _, ...others }) => others)
+      this.preferences.change(unconfirmedWarnings, ({ [id]: _, ...others }) => others)
     } catch (error) {
       AppLogger.e('Failed to notify server that low number of photos message has been received', error)
-      this.choices.change(unconfirmedWarnings, warnings => ({ ...warnings, [id]: Date.now() }))
+      this.preferences.change(unconfirmedWarnings, warnings => ({ ...warnings, [id]: Date.now() }))
     }
   }
 }

@@ -62,13 +62,13 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
   const [initialData] = useState(() => getEditableFieldsOfDeerProfile(profile, createCurrentSightingDateTime()))
   // For a new profile, the form starts with the unsaved input of the last visit, which is stored on the phone. If
   // another new profile is still being saved, the stored input belongs to that profile, so this form starts empty.
   const [initialProfile] = useState(
-    () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
+    () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(preferences.of(storedDraft).value)),
   )
   const [data, setData] = useState(() =>
     initialProfile ? getEditableFieldsOfDeerProfile(initialProfile, initialData.dateLastSeen) : initialData,
@@ -83,8 +83,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const hasChanges = serialized !== JSON.stringify(serializeEditableDeerProfileFields(initialData))
   useEffect(() => {
     if (profile || (!hasChanges && useCase.isCreating)) return
-    choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
-  }, [choices, useCase, profile, hasChanges, serialized])
+    preferences.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
+  }, [preferences, useCase, profile, hasChanges, serialized])
   /** The form content, if it was saved after the user had stopped waiting. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
@@ -123,7 +123,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       tone: 'danger',
     } as const
     if (!(await feedback.dialog(ConfirmationDialog, question))) return false
-    if (!profile) choices.set(storedDraft, undefined)
+    if (!profile) preferences.set(storedDraft, undefined)
     return true
   })
 
@@ -137,8 +137,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     const handleSaved = (saved: DeerProfileSaveResult) => {
       // The new profile is saved, so delete its form content from the phone. But keep different form content: it
       // belongs to another new profile that the user has started since.
-      if (!profile && isDeepEqual(choices.of(storedDraft).value, JSON.parse(serialized)))
-        choices.set(storedDraft, undefined)
+      if (!profile && isDeepEqual(preferences.of(storedDraft).value, JSON.parse(serialized)))
+        preferences.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }
       analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', properties)
       if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', properties)
@@ -159,7 +159,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       }
       // If saving fails after the user has left, the form is restored when they create the next profile.
       const restoreDraft = () => {
-        if (!profile && !choices.of(storedDraft).value) choices.set(storedDraft, JSON.parse(serialized))
+        if (!profile && !preferences.of(storedDraft).value) preferences.set(storedDraft, JSON.parse(serialized))
       }
       // The error may only mean that the user has stopped waiting. The request is still running then, so this handles
       // its result later.

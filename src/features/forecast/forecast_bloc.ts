@@ -46,10 +46,10 @@ export class DeerMovementForecastBloc {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
   ) {
-    const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
+    const records = combineLatest([devices.cameras.records.pipe(), preferences.of(forecastCamera).pipe()])
     this.#disposables.add(
       records.subscribe(([devices, chosen]) => {
         const offered = devices?.filter(canDeviceHaveForecast)
@@ -79,7 +79,7 @@ export class DeerMovementForecastBloc {
   }
 
   choose({ id }: AppCameraModel): void {
-    this.choices.set(forecastCamera, id)
+    this.preferences.set(forecastCamera, id)
   }
 
   async reload(): Promise<void> {
@@ -107,7 +107,7 @@ export class DeerMovementForecastBloc {
     const previous = getDeerEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
-    this.local.cameras.change(camera.id, () => ({ estrousDate: `${padToTwoDigits(month)}-${padToTwoDigits(day)}` }))
+    this.devices.cameras.change(camera.id, () => ({ estrousDate: `${padToTwoDigits(month)}-${padToTwoDigits(day)}` }))
   }
 
   dispose(): void {

@@ -53,7 +53,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
   const onlyCamera = others.length === 0 ? first : undefined
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const location = useDependency(LocationUseCase)
   const router = useRouter()
   const track = useMemo(() => createCameraLocationAnalyticsTracker(analytics), [analytics])
@@ -93,7 +93,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
     })
     // Check the camera's location instead of the editor's result. The result is missing if the user has saved the
     // location, but left before setting the direction.
-    const updated = local.cameras.find(id)
+    const updated = devices.cameras.find(id)
     const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
     if (isPlaced) close(updated)

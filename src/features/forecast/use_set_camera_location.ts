@@ -42,18 +42,18 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
  */
 export function usePromptForCameraLocations(): void {
   const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const openLocationSetup = useOpenCameraLocationSetup()
   useEffect(() => {
     if (!offered || offered.length === 0) return
-    const asked = choices.of(askedCameraIds).value
+    const asked = preferences.of(askedCameraIds).value
     const unplaced = offered.filter(needsLocation)
-    const isFirstVisit = !choices.of(isWelcomed).value
+    const isFirstVisit = !preferences.of(isWelcomed).value
     // After the first visit, only ask again if a camera with a plan has no location and the user wasn't asked about
     // it yet. The question then includes all active cameras without a location.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
-    choices.set(isWelcomed, true)
-    choices.set(askedCameraIds, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
+    preferences.set(isWelcomed, true)
+    preferences.set(askedCameraIds, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])
     void openLocationSetup(isFirstVisit ? 'welcome' : 'reason')
-  }, [offered, choices, openLocationSetup])
+  }, [offered, preferences, openLocationSetup])
 }

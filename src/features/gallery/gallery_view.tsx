@@ -162,7 +162,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   // Until the cameras are loaded, the app doesn't know which of them are shared as view-only. The user can't mark
   // photos of such cameras as favorites, so the favorite buttons appear once the cameras are loaded.
   const areCamerasKnown = useObservableValue(
-    useDependency(CloudGalleryUseCase).devices,
+    useDependency(CloudGalleryUseCase).devicesByCloudId,
     devices => devices !== undefined,
   )
   const scroller = useRef<HTMLDivElement>(null)

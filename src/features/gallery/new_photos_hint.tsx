@@ -20,18 +20,18 @@ const isHintShown = definePreferenceForAllUsers('is_coach_mark_shown', z.boolean
  * scrolled down.
  */
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
-  const crumbs = useDependency(BreadCrumbProvider)
+  const statusEvents = useDependency(BreadCrumbProvider)
   const gallery = useDependency(GalleryBloc)
   const [isShown, setIsShown] = useStoredPreference(isHintShown)
   const [isDue, setIsDue] = useState(false)
   useEffect(() => {
     if (isShown) return
-    const subscription = crumbs.eventsByDevice.subscribe(events => {
+    const subscription = statusEvents.eventsByDevice.subscribe(events => {
       const isFurtherDown = gallery.scrollPosition !== undefined && gallery.indexOf(gallery.scrollPosition.guid) > 0
       if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
     })
     return () => subscription.unsubscribe()
-  }, [crumbs, gallery, isShown])
+  }, [statusEvents, gallery, isShown])
   if (!isDue || isShown) return null
   const marks = [{ control, title: texts.galleryNewMediaAvailable, text: texts.galleryTapToRefresh }]
   return <LazyCoachMarks look="bubble" marks={marks} onEnd={() => setIsShown(true)} />

@@ -43,7 +43,7 @@ export function GallerySelectionAppBar({ gallery }: { readonly gallery: GalleryB
   const { items = [], source } = useObservableValue(gallery.imageLists).data ?? {}
   const total = useObservableValue(gallery.total)
   const areCamerasKnown = useObservableValue(
-    useDependency(CloudGalleryUseCase).devices,
+    useDependency(CloudGalleryUseCase).devicesByCloudId,
     devices => devices !== undefined,
   )
   const { addFavorites, share, askToDelete } = useSelectedMediaActions(gallery)

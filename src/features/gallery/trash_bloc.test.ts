@@ -49,9 +49,9 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 async function openTrash(loaded = 50): Promise<TrashBloc> {
-  const local = createLocalCamerasUseCaseForTests()
+  const devices = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
-  const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), local)
+  const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), devices)
   const trash = new TrashBloc(media, cloud, { markOutdated }, { forget })
   expect(await trash.load()).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()

@@ -60,12 +60,12 @@ export class TrashBloc implements GalleryGridDataSource {
   constructor(
     private readonly media: CloudGalleryUseCase,
     private readonly cloud: CloudProvider,
-    private readonly cards: Pick<CamerasBloc, 'markOutdated'>,
+    private readonly cameras: Pick<CamerasBloc, 'markOutdated'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
   ) {
-    this.#list = new GalleryMediaStore(media.devices)
+    this.#list = new GalleryMediaStore(media.devicesByCloudId)
     this.selection = new GallerySelection(this.#list)
-    this.#disposables.add(media.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
+    this.#disposables.add(media.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)))
     this.#disposables.add(() => this.#loading.abort())
   }
 
@@ -146,7 +146,7 @@ export class TrashBloc implements GalleryGridDataSource {
    * is aborted meanwhile.
    */
   async deselectProtected(signal: AbortSignal): Promise<readonly string[]> {
-    const devices = [...(this.media.devices.value?.values() ?? [])]
+    const devices = [...(this.media.devicesByCloudId.value?.values() ?? [])]
     const isAll = this.selection.chosen.value?.allUploadedUntil !== undefined
     if (isAll && devices.some(device => !hasPermission(device, 'removePhoto'))) await this.#loadAll(signal)
     return this.selection.deselectProtected('removePhoto')
@@ -176,7 +176,7 @@ export class TrashBloc implements GalleryGridDataSource {
       // Reload all galleries, even after an error: the server may have restored the media anyway.
       if (action === 'restore') {
         this.media.listsOutdated.next()
-        this.cards.markOutdated()
+        this.cameras.markOutdated()
       }
     }
     // Reload if loading has failed before. Also reload if the list is empty now, since the server may have more

@@ -9,7 +9,7 @@ import { getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
  * when more photos arrive.
  */
 export function useMarkNewPhotosAsSeen(gallery: GalleryBloc): void {
-  const crumbs = useDependency(BreadCrumbProvider)
+  const statusEvents = useDependency(BreadCrumbProvider)
   useEffect(() => {
     const shownIds = () => {
       const ids = getGalleryFilterDeviceIds(gallery.filter.value)
@@ -20,10 +20,10 @@ export function useMarkNewPhotosAsSeen(gallery: GalleryBloc): void {
       // Only mark the new photos as seen after the list was reloaded: a list from an earlier visit may not contain
       // them yet.
       if (isLoading && status === 'ready' && data.source === 'cloud')
-        crumbs.applyChangedEvents(shownIds(), ['newPhotos'])
+        statusEvents.applyChangedEvents(shownIds(), ['newPhotos'])
       isLoading = status === 'loading'
     })
-    const eventSubscription = crumbs.eventsByDevice.subscribe(events => {
+    const eventSubscription = statusEvents.eventsByDevice.subscribe(events => {
       const ids = shownIds() ?? [...events.keys()]
       if (!ids.some(id => events.get(id)?.includes('newPhotos'))) return
       gallery.expire()
@@ -33,5 +33,5 @@ export function useMarkNewPhotosAsSeen(gallery: GalleryBloc): void {
       listSubscription.unsubscribe()
       eventSubscription.unsubscribe()
     }
-  }, [gallery, crumbs])
+  }, [gallery, statusEvents])
 }

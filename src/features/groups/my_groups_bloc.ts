@@ -21,9 +21,9 @@ export class MyGroupsBloc {
 
   constructor(
     private readonly useCase: CamerasGroupUseCase,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
   ) {
-    const parts = [local.groups.records, this.#status] as const
+    const parts = [devices.groups.records, this.#status] as const
     this.#opened.add(combineLatest(parts).subscribe(() => this.#publish()))
   }
 
@@ -63,7 +63,7 @@ export class MyGroupsBloc {
 
   #publish(): void {
     const status = this.#status.value
-    const data = this.local.groups.records.value
+    const data = this.devices.groups.records.value
     const cached = data ? { data } : {}
     if (status instanceof AppFailure) this.#groups.next({ status: 'failed', error: status, ...cached })
     else this.#groups.next(status === 'ready' && data ? { status, data } : { status: 'loading', ...cached })

@@ -34,7 +34,7 @@ export class BugReportUseCase {
     private readonly connection: Pick<ConnectivityUseCase, 'isOnline'>,
     private readonly profile: Pick<ProfileUseCase, 'getProfile'>,
     private readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly phone: Pick<DeviceInfoManager, 'model' | 'osVersion'>,
     private readonly app: Pick<AppNameAndVersion, 'version'>,
   ) {}
@@ -69,7 +69,7 @@ export class BugReportUseCase {
       return undefined
     })
     const userId = await this.tokens.getStoredUserId()
-    const cameras = this.local.cameras.records.value ?? []
+    const cameras = this.devices.cameras.records.value ?? []
     const summary = [
       ...(userId === undefined ? [] : [String(userId)]),
       `cameras number: ${cameras.filter(({ isForeign }) => !isForeign).length}`,

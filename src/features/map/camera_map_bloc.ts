@@ -78,12 +78,12 @@ export class CameraMapBloc {
   constructor(
     { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
-    choices: Pick<PreferenceStore, 'of'>,
+    preferences: Pick<PreferenceStore, 'of'>,
   ) {
     const ownDevices = combineLatest([
       cameras.records.pipe(),
       groups.records.pipe(),
-      choices.of(camerasViewMode).pipe(),
+      preferences.of(camerasViewMode).pipe(),
     ]).pipe(
       map(([all = [], groups = [], mode]) => {
         const own = all.filter(isOnMap)

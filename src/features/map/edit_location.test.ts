@@ -67,13 +67,13 @@ describe('location editor', () => {
   test('changes the device in the app’s list only after the server has accepted the location', async () => {
     const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
     cameras.add({ id: '608_1' } as AppCameraModel)
-    const local = { cameras } as unknown as LocalCamerasUseCase
+    const devices = { cameras } as unknown as LocalCamerasUseCase
     const send = vi
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
       .mockRejectedValueOnce(new Error('The device can’t be reloaded'))
       .mockResolvedValue([])
-    const useCase = new DeviceDetailsChangeUseCase({ send }, local)
+    const useCase = new DeviceDetailsChangeUseCase({ send }, devices)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
     expect(cameras.find('608_1')).toEqual({ id: '608_1' })
     await useCase.save('608_1', { coordinates: here, angle: 12 })

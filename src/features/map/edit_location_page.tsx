@@ -233,11 +233,11 @@ export default function EditLocationPage({
 function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   const changes = useDependency(DeviceDetailsChangeQueue)
   const { isStored } = useDependency(DeviceChangeQueue)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async (place: EditLocationResultModel) => {
     const deviceData = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
-    const result = await changes.save(local.cameras.find(cameraId) ?? deviceData, place)
+    const result = await changes.save(devices.cameras.find(cameraId) ?? deviceData, place)
     const waitingMessage = isStored.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
     if (result.isWaiting) feedback.showMessage(waitingMessage, { force: true })
     return result
@@ -252,7 +252,7 @@ interface EditorMapProps {
 }
 
 function EditorMap({ start, styleBloc, onMap }: EditorMapProps) {
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const location = useDependency(LocationUseCase)
   const configurator = useDependency(MapConfiguratorUseCase)
   const [configuration] = useState(() => ({
@@ -262,7 +262,7 @@ function EditorMap({ start, styleBloc, onMap }: EditorMapProps) {
   }))
   const drawnLayers = useRef<DisposableResources>(undefined)
   const open = (map: MapController) => {
-    const unit = choices.of(measurementUnit)
+    const unit = preferences.of(measurementUnit)
     drawnLayers.current = syncMapWithSelectedLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })

@@ -65,14 +65,14 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
  * photos. Until the dates of all cameras are loaded, returns a fixed, earlier day.
  */
 function useOldestDay(): Temporal.PlainDate {
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const cameras = useDependency(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
     // Loads the dates on which the cameras were added. Each date needs its own request, unless it's cached. The
     // requests are sent one after the other, so that they don't delay other requests.
     const loadDates = async () => {
-      for (const camera of local.cameras.records.value?.filter(isDeviceInHeatMap) ?? []) {
+      for (const camera of devices.cameras.records.value?.filter(isDeviceInHeatMap) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)
       }
     }
@@ -80,8 +80,8 @@ function useOldestDay(): Temporal.PlainDate {
     return () => {
       isOpen = false
     }
-  }, [local, cameras])
-  const oldestDay = useObservableValue(local.cameras.records, all =>
+  }, [devices, cameras])
+  const oldestDay = useObservableValue(devices.cameras.records, all =>
     all
       ?.filter(isDeviceInHeatMap)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {

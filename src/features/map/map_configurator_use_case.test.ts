@@ -5,11 +5,11 @@ import { PreferenceStore } from '../../storage/preference_store'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 
 it('uses the built-in addresses for maps that are missing in the server’s configuration', async () => {
-  const store = new InMemorySynchronousStorage()
+  const storage = new InMemorySynchronousStorage()
   const privateLands = { url: 'https://parcels.example/', query: 'https://owners.example/' }
   const configurator = new MapConfiguratorUseCase(
     { send: async () => ({ maps: { private_lands: privateLands, hunting_lands: null } }) as never },
-    new PreferenceStore(store, createInMemoryClearCache(store)),
+    new PreferenceStore(storage, createInMemoryClearCache(storage)),
   )
   const landAddresses = () => {
     const lands = configurator.mapConfig.features.filter(({ type }) => type.endsWith('LandsStyle'))

@@ -37,7 +37,7 @@ export class MapConfiguratorUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /**
@@ -50,17 +50,17 @@ export class MapConfiguratorUseCase {
   }
 
   get mapConfig(): MapConfigModel {
-    return configurationOf(this.choices.of(mapParameters).value ?? undefined)
+    return configurationOf(this.preferences.of(mapParameters).value ?? undefined)
   }
 
   async #load(): Promise<void> {
     try {
       const { maps, thirdParties }: MapConfiguratorModel = await this.cloud.send(getMapConfiguration())
-      this.choices.set(mapParameters, z.parse(MapParameters, maps ?? {}))
+      this.preferences.set(mapParameters, z.parse(MapParameters, maps ?? {}))
       const { skyhall, kestrin } = z.parse(ThirdParties, thirdParties ?? {})
       const { weatherUrl, weatherKey } = appBuildTimeSettings
       const { url = weatherUrl, key = weatherKey } = skyhall ?? kestrin ?? {}
-      this.choices.set(weatherServiceUrlAndKey, { url, key })
+      this.preferences.set(weatherServiceUrlAndKey, { url, key })
     } catch (error) {
       this.#loading = undefined
       AppLogger.e('Failed to load cloud config for map', error)

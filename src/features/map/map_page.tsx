@@ -60,7 +60,7 @@ export default function MapPage(_: PageProps<Argument>) {
   const bloc = useDependency(CameraMapBloc)
   const styleBloc = useDependency(MapStyleBloc)
   const location = useDependency(LocationUseCase)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const cameras = useDependency(CamerasBloc)
   const heatMap = useDependency(HeatMapBloc)
   const hasMode = useObservableValue(bloc.state, ({ mode }) => mode !== undefined && !mode.hidesControls)
@@ -74,7 +74,7 @@ export default function MapPage(_: PageProps<Argument>) {
   const open = useCallback(
     (opened: MapController) => {
       const resources = new DisposableResources()
-      const unit = choices.of(measurementUnit)
+      const unit = preferences.of(measurementUnit)
       resources.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
       resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
       handleLandTaps(opened)
@@ -82,7 +82,7 @@ export default function MapPage(_: PageProps<Argument>) {
       mapResources.current = resources
       setMap(opened)
     },
-    [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
+    [bloc, styleBloc, location, preferences, heatMap, handleLandTaps, handleHeatMapTaps],
   )
   usePageVisibleEffect(() => void cameras.refreshIfStale())
   const stopUpdatingMap = useCallback(() => {

@@ -7,18 +7,18 @@ import { MapStyleBloc } from './map_style_bloc'
 
 test('restores monthly satellite images only while their feature flag is on', () => {
   const stored = new BehaviorSubject('monthlySatellite')
-  const choices = {
+  const preferences = {
     of: () => stored,
     set: (_: unknown, style: string) => stored.next(style),
   } as unknown as PreferenceStore
   const cameras = { cameras: { records: new BehaviorSubject(undefined) } } as unknown as LocalCamerasUseCase
   const flags = new Gatekeeper()
-  const off = new MapStyleBloc(choices, cameras, flags)
+  const off = new MapStyleBloc(preferences, cameras, flags)
   expect(off.layers.value.style).toBe('satellite')
   off.dispose()
 
   flags.install(new Map([['monthly_satellite_map', true]]))
-  const on = new MapStyleBloc(choices, cameras, flags)
+  const on = new MapStyleBloc(preferences, cameras, flags)
   expect(on.layers.value.style).toBe('monthlySatellite')
   flags.install(new Map())
   expect(on.layers.value.style).toBe('satellite')

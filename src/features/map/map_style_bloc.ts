@@ -37,12 +37,12 @@ export class MapStyleBloc {
 
   /** Pass `ownStyle` for a page that has its own map style. The user's choice there isn't stored. */
   constructor(
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     gatekeeper: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn' | 'flags'>,
     private readonly ownStyle?: MapStyle,
   ) {
-    const style = ownStyle ?? choices.of(mapStyle).value
+    const style = ownStyle ?? preferences.of(mapStyle).value
     this.#layers = new BehaviorSubject<SelectedMapLayers>({
       style,
       month: latestSatelliteMonth(),
@@ -88,7 +88,8 @@ export class MapStyleBloc {
   }
 
   #update(layers: SelectedMapLayers): void {
-    if (!this.ownStyle && layers.style !== this.choices.of(mapStyle).value) this.choices.set(mapStyle, layers.style)
+    if (!this.ownStyle && layers.style !== this.preferences.of(mapStyle).value)
+      this.preferences.set(mapStyle, layers.style)
     this.#layers.next(layers)
   }
 

@@ -60,7 +60,7 @@ export class HqUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly gatekeeper: Gatekeeper,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
     private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'isAllowedFor'>,
     private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
@@ -128,7 +128,7 @@ export class HqUseCase {
 
   #track(item: GalleryItemModel, about: string): void {
     const kind = item.is4KSupported ? '4K Photo' : item.type === 'animatedThumbnails' ? 'HD Video' : 'HD Photo'
-    const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+    const camera = this.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     const properties = mediaAnalyticsProperties(item, camera, item.is4KSupported ? 'short' : 'extended')
     this.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
   }

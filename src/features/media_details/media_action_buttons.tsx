@@ -112,10 +112,10 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   const feedback = useDependency(Feedback)
   const version = useDisplayedNightPhotoVersion(item)
   const isWorking = useObservableValue(actions.coloring).has(item.imageGuid)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const ask = async () => {
     feedback.clearMessage()
-    if (!hasColors(item)) choices.set(photoColorizationHintSeenPreference, true)
+    if (!hasColors(item)) preferences.set(photoColorizationHintSeenPreference, true)
     try {
       await actions.recolor(item)
     } catch {

@@ -60,7 +60,7 @@ export class MediaActionsBloc {
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
     private readonly deletion: Pick<MediaDeletionUseCase, 'deleteItem'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     // When the user swipes to another item, show the new item in its original colors.
@@ -149,7 +149,7 @@ export class MediaActionsBloc {
   }
 
   track(event: string, item: GalleryItemModel, more: { readonly 'Nocterra State'?: string } = {}): void {
-    const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+    const camera = this.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     this.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })
   }
 

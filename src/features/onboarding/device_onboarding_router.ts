@@ -41,7 +41,7 @@ export class DeviceOnboardingRouter {
     private readonly router: Pick<Router, 'replace'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly feedback: Pick<Feedback, 'whileLoading'>,
   ) {}
 
@@ -55,7 +55,7 @@ export class DeviceOnboardingRouter {
    * list of replaceable devices. Rejects if this list can't be loaded.
    */
   async openNextPage(activation: ActivationModel): Promise<void> {
-    const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
+    const listedDevice = this.devices.cameras.find(activation.physicalDeviceIdentifier)
     const choice = getSimCardChoicePageArgsIfNeeded(activation, listedDevice)
     if (choice) this.router.replace(simCardChoiceRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
@@ -71,7 +71,8 @@ export class DeviceOnboardingRouter {
 
   get #hasReplaceableCamera(): boolean {
     return (
-      this.local.cameras.records.value?.some(each => isOwnCamera(each, each.model) && isDeviceActivated(each)) ?? false
+      this.devices.cameras.records.value?.some(each => isOwnCamera(each, each.model) && isDeviceActivated(each)) ??
+      false
     )
   }
 }

@@ -56,9 +56,9 @@ export class TrackerBloc {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly filters: Pick<FilterBloc, 'appliedFilter'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly cameras: Cameras,
-    private readonly choices: Pick<PreferenceStore, 'of'>,
+    private readonly preferences: Pick<PreferenceStore, 'of'>,
   ) {
     let previousFilter = this.#filter
     const { first, last } = this.#dateLimits
@@ -89,7 +89,7 @@ export class TrackerBloc {
     // Finds out when the oldest camera was added. This can take a request for each camera, so the charts don't wait for
     // it.
     let firstDay: Temporal.PlainDate | undefined
-    const devices = this.local.cameras.records.value ?? []
+    const devices = this.devices.cameras.records.value ?? []
     for (const camera of devices.filter(({ model }) => deviceTypeOf(model) === 'camera')) {
       if (this.#disposables.isClosed) return
       const day =
@@ -151,7 +151,7 @@ export class TrackerBloc {
     return calculatePhotoCountsForCharts(groups, {
       type,
       start: range.start,
-      unit: this.choices.of(measurementUnit).value,
+      unit: this.preferences.of(measurementUnit).value,
     })
   }
 }

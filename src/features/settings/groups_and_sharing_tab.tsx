@@ -51,10 +51,10 @@ export function useSharingTabAnalyticsTracker() {
 
 function GroupsSection() {
   const useCase = useDependency(CamerasGroupUseCase)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const track = useSharingTabAnalyticsTracker()
-  const groups = useObservableValue(local.groups.records)
+  const groups = useObservableValue(devices.groups.records)
   const { camera, canChange } = useDeviceSettingsContext()
   const [{ status }, load] = useAsyncData(() => useCase.getGroups())
 

@@ -31,7 +31,7 @@ let status: string
 let sent: { path: string; body: unknown }[]
 /** By HTTP method: a promise that the server awaits before it responds. If it rejects, the requests fail. */
 let beforeResponse: Record<string, Promise<unknown> | undefined>
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 
 const cloud = {
   async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
@@ -55,13 +55,13 @@ const online = new BehaviorSubject(true)
 
 /** Simulates a start of the app. */
 function start(): SettingsUseCase {
-  local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
-  local.cameras.setCached([camera])
-  return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
+  devices = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
+  devices.cameras.setCached([camera])
+  return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), devices)
 }
 function open(useCase = start()): SettingsBloc {
-  const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
-  const records = new DeviceDetailsChangeUseCase(cloud as never, local)
+  const multicam = new MulticamUseCase(cloud as never, devices, new Gatekeeper())
+  const records = new DeviceDetailsChangeUseCase(cloud as never, devices)
   const feedback = { showMessage: messages, showFailure: messages } as never
   const connection = { online, hasNetwork: true }
   const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
@@ -78,7 +78,7 @@ function open(useCase = start()): SettingsBloc {
       settingsChanges,
       detailsChanges,
       multicam,
-      local,
+      devices,
       { loadOne },
       records,
       feedback,
@@ -139,7 +139,7 @@ it('includes earlier changes in later ones, but requests erasing the storage onl
     [undefined, false],
     [undefined, false],
   ])
-  expect(local.cameras.find('300_1')?.onDemandState).toBe('onDemandPending')
+  expect(devices.cameras.find('300_1')?.onDemandState).toBe('onDemandPending')
 })
 
 it('keeps the old value if the server refuses a change, and still saves the next one', async () => {
@@ -161,7 +161,7 @@ it('shows a message if a change fails after the page was closed', async () => {
   bloc.dispose()
   expect(await renaming).toBe('refused')
   expect(messages).toHaveBeenCalledOnce()
-  expect(local.cameras.find('300_1')?.name).toBe('GATE')
+  expect(devices.cameras.find('300_1')?.name).toBe('GATE')
 })
 
 it('saves a change that was made just before the page was closed', async () => {

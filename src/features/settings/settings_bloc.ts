@@ -81,19 +81,19 @@ export class SettingsBloc {
     private readonly settingsChanges: SettingsChangeQueue,
     private readonly detailsChanges: DeviceDetailsChangeQueue,
     private readonly multicam: MulticamUseCase,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
     private readonly details: Pick<DeviceDetailsChangeUseCase, 'loadHopperSize'>,
     private readonly feedback: Feedback,
   ) {
-    this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
+    this.#camera = new BehaviorSubject(devices.cameras.find(camera.id) ?? camera)
     const cachedSettings = useCase.getCached(camera.id)
     this.#disposables.add(() => this.#closed.abort())
     this.#disposables.add(this.#hopperSizeRequest)
     this.#disposables.add(
-      local.cameras.records.subscribe(() => {
+      devices.cameras.records.subscribe(() => {
         const previous = this.#camera.value
-        const current = local.cameras.find(camera.id)
+        const current = devices.cameras.find(camera.id)
         if (!current || current === previous) return
         this.#camera.next(current)
         // Reload the settings after a firmware update, since the firmware determines which ones are available.
@@ -234,7 +234,7 @@ export class SettingsBloc {
       const candidates = value.data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
         const device = combineDeviceWithSettings(each.camera, each.settings)
-        const camera = this.local.cameras.find(each.camera.id) ?? each.camera
+        const camera = this.devices.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...resolveIncompatibleSettings(change, device) } }
       })
       this.#candidates.next(createLoadedState(candidates))

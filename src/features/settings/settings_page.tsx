@@ -66,9 +66,9 @@ export const registerPageDependencies = (scope: DependencyScope, { camera }: Set
 /** The settings of one device. Each change is saved immediately. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
   const bloc = useDependency(SettingsBloc)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
-  const [initialGroups] = useState(local.groups.records.value)
+  const [initialGroups] = useState(devices.groups.records.value)
   const lifeCycle = useDependency(AppLifeCycle)
   useEffect(() => bloc.startPolling(), [bloc])
   useEffect(() => {
@@ -84,7 +84,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
     // Before the page closes, take the focus from the current text field: that saves its text.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (bloc.unsavedFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
-    const groupsChanged = !isDeepEqual(initialGroups, local.groups.records.value)
+    const groupsChanged = !isDeepEqual(initialGroups, devices.groups.records.value)
     close({ camera: bloc.camera.value, groupsChanged })
     return false
   })

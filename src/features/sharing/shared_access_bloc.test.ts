@@ -25,13 +25,13 @@ const states = [
 const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
 
 async function open(serverStates = states) {
-  const choices = createInMemoryPreferenceStore()
+  const preferences = createInMemoryPreferenceStore()
   const sharing = {
     getSharingStates: vi.fn(async () => serverStates),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
-    unshareDevices: vi.fn(async () => choices.set(cachedDeviceSharingStates, [])),
+    unshareDevices: vi.fn(async () => preferences.set(cachedDeviceSharingStates, [])),
   }
-  const bloc = new SharedAccessBloc(sharing, choices)
+  const bloc = new SharedAccessBloc(sharing, preferences)
   await bloc.load()
   return { bloc, sharing, sent: () => sharing.setAccessRights.mock.calls.map(([ids, emails]) => [emails, [...ids]]) }
 }

@@ -89,12 +89,12 @@ export class SharedAccessBloc {
 
   constructor(
     private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights' | 'unshareDevices'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {}
 
   /** The server's list of all shared devices. Undefined until it has loaded once. */
   get states(): ObservableValue<readonly SharingStateModel[] | undefined> {
-    return this.choices.of(cachedDeviceSharingStates)
+    return this.preferences.of(cachedDeviceSharingStates)
   }
 
   /** The error of the last request for the list of shared devices. */
@@ -173,7 +173,7 @@ export class SharedAccessBloc {
     try {
       const states = await this.sharing.getSharingStates()
       if (request === this.#lastRequest) {
-        this.choices.set(cachedDeviceSharingStates, states)
+        this.preferences.set(cachedDeviceSharingStates, states)
         this.#failure.next(undefined)
       }
       return states

@@ -34,7 +34,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const auth = useDependency(AuthUseCase)
   const biometry = useDependency(BiometryUseCase)
   const notifications = useDependency(NotificationPermissionPrompt)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
@@ -73,7 +73,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       else feedback.showFailure(error, resultMessages.failed)
       return
     }
-    choices.set(measurementUnit, newAccount.regionCode === 'EU' ? 'metric' : 'imperial')
+    preferences.set(measurementUnit, newAccount.regionCode === 'EU' ? 'metric' : 'imperial')
     void signIn()
     setStep((await biometry.refresh()).isOffered ? 'biometry' : 'welcome')
   }

@@ -11,7 +11,7 @@ export class EnablePhotoRequestsUseCase {
 
   constructor(
     private readonly settings: Pick<SettingsChangeQueue, 'save'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
   ) {}
 
   /**
@@ -20,6 +20,6 @@ export class EnablePhotoRequestsUseCase {
    */
   async turnOn(camera: AppCameraModel): Promise<void> {
     await this.settings.save(camera, { onDemand: true }, { canWait: false })
-    this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+    this.devices.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
   }
 }

@@ -70,13 +70,13 @@ export class OnDemandUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'hasNetwork'>,
     private readonly loadPurchases: () => Promise<Pick<PurchaseProcessor, 'pay'>>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
-      triggers: [local.cameras.records],
+      triggers: [devices.cameras.records],
       intervalMs: isWatched => this.#everyMs(isWatched),
       poll: signal => this.#poll(signal),
     })
@@ -95,7 +95,7 @@ export class OnDemandUseCase {
    * progress. With `force`, the user is charged for a video if the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
-    const { name = '', onDemandState: previousState } = this.local.cameras.find(id) ?? {}
+    const { name = '', onDemandState: previousState } = this.devices.cameras.find(id) ?? {}
     // Without a network, the request fails at once. Don't let the user wait for the result of a payment then.
     const isBought = force && isVideoRequest(type) && this.connectivity.hasNetwork
     const apiCall = requestOnDemand(id, type, isBought, previousState)
@@ -122,11 +122,11 @@ export class OnDemandUseCase {
   }
 
   #markRequested(id: string): void {
-    this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+    this.devices.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
   }
 
   #everyMs(isWatched: boolean): number | undefined {
-    const cameras = this.local.cameras.records.value ?? []
+    const cameras = this.devices.cameras.records.value ?? []
     for (const { id, onDemandState } of cameras) {
       if (isPhotoOrVideoRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
@@ -138,7 +138,7 @@ export class OnDemandUseCase {
   }
 
   get #polledIds(): readonly string[] {
-    return (this.local.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
+    return (this.devices.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
   }
 
   get #busyIds(): readonly string[] {
@@ -146,7 +146,7 @@ export class OnDemandUseCase {
   }
 
   async #poll(signal: AbortSignal): Promise<void> {
-    const response = this.local.cameras.startRequest()
+    const response = this.devices.cameras.startRequest()
     const busy = this.#busyIds
     try {
       const ids = busy.length > 0 ? busy : this.#polledIds

@@ -87,16 +87,16 @@ export class PhotoOrVideoRequestBloc {
 
   constructor(
     private readonly requests: OnDemandUseCase,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
+    private readonly statusEvents: Pick<BreadCrumbProvider, 'refresh'>,
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'isAllowedFor'>,
   ) {
     this.#opened.add(
-      local.cameras.records.subscribe((records = []) => {
+      devices.cameras.records.subscribe((records = []) => {
         for (const camera of records) this.#handleState(camera)
       }),
     )
@@ -132,7 +132,7 @@ export class PhotoOrVideoRequestBloc {
     }
     if (outcome === 'taken' || outcome === 'unclear') {
       const request = { isVideo: isVideoRequest(type), former: urlWithoutSignature(imagePaths), at: Date.now() }
-      this.choices.change(pendingRequests, pending => ({ ...pending, [id]: request }))
+      this.preferences.change(pendingRequests, pending => ({ ...pending, [id]: request }))
     }
     return undefined
   }
@@ -174,8 +174,8 @@ export class PhotoOrVideoRequestBloc {
     await this.cameras.refreshItem(id)
     if (this.#opened.isClosed) return
     this.gallery.expire()
-    void this.crumbs.refresh()
-    const camera = this.local.cameras.find(id)
+    void this.statusEvents.refresh()
+    const camera = this.devices.cameras.find(id)
     const request = this.#takePending(id)
     if (!camera || !request || urlWithoutSignature(camera.imagePaths) === request.former) return
     this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
@@ -183,8 +183,8 @@ export class PhotoOrVideoRequestBloc {
 
   /** Returns and removes the camera's pending request, so that its result is announced only once. */
   #takePending(id: string) {
-    const { [id]: request, ...others } = this.choices.of(pendingRequests).value
-    if (request) this.choices.set(pendingRequests, others)
+    const { [id]: request, ...others } = this.preferences.of(pendingRequests).value
+    if (request) this.preferences.set(pendingRequests, others)
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 

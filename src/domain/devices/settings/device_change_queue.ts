@@ -74,7 +74,7 @@ export class DeviceChangeQueue {
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached' | 'load'>,
     private readonly details: Pick<DeviceDetailsChangeUseCase, 'saveAll' | 'saveUnlessChanged'>,
-    private readonly store: QueuedDeviceChangesDbProvider,
+    private readonly storedChanges: QueuedDeviceChangesDbProvider,
     private readonly connection: Pick<ConnectivityUseCase, 'online' | 'hasNetwork'>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
@@ -116,7 +116,7 @@ export class DeviceChangeQueue {
   }
 
   async #restore(): Promise<void> {
-    const stored = await this.store.getAll().catch(error => {
+    const stored = await this.storedChanges.getAll().catch(error => {
       AppLogger.e('Failed to read the stored changes of devices', error)
       return []
     })
@@ -215,7 +215,7 @@ export class DeviceChangeQueue {
   async #send(change: QueuedDeviceChange, canWait: boolean): Promise<DeviceChangeResult> {
     // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
-    if (change.isInBackground && (await this.store.wasSentByOtherWindow(change.key).catch(() => false))) {
+    if (change.isInBackground && (await this.storedChanges.wasSentByOtherWindow(change.key).catch(() => false))) {
       await this.#loadCurrentSettings(change)
       this.#remove(change)
       return { refused: [], isWaiting: false }
@@ -281,7 +281,7 @@ export class DeviceChangeQueue {
   }
 
   #store(change: QueuedDeviceChange): void {
-    const storing = this.store.put(change).catch(error => {
+    const storing = this.storedChanges.put(change).catch(error => {
       AppLogger.e('Failed to store a change of a device', error)
       return false
     })
@@ -289,7 +289,9 @@ export class DeviceChangeQueue {
   }
 
   #remove({ key }: QueuedDeviceChange): void {
-    void this.store.delete(key).catch(error => AppLogger.e('Failed to delete a stored change of a device', error))
+    void this.storedChanges
+      .delete(key)
+      .catch(error => AppLogger.e('Failed to delete a stored change of a device', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
 

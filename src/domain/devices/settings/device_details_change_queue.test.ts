@@ -52,16 +52,18 @@ const cloud = {
 
 /** Starts the app with the devices that are currently on the server. */
 function start() {
-  const local = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
-  const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
+  const devices = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
+  const serverDevices = Object.entries(serverRecords).map(([id, record]) =>
+    CameraModel.parse({ ...recordOf(id), ...record }),
+  )
   const load = () =>
-    local.cameras
+    devices.cameras
       .startRequest()
       .replaceAll(Object.keys(serverRecords), id =>
-        fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
+        fromCameraModel(serverDevices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
       )
   load()
-  const records = new DeviceDetailsChangeUseCase(cloud as never, local)
+  const records = new DeviceDetailsChangeUseCase(cloud as never, devices)
   const stored = new QueuedDeviceChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const queue = untilTestEnds(
@@ -76,7 +78,7 @@ function start() {
   )
   const changes = untilTestEnds(new DeviceDetailsChangeQueue(queue, records))
   const device = (id: string) => {
-    const found = local.cameras.find(id)
+    const found = devices.cameras.find(id)
     if (!found) throw new Error(`No ${id}`)
     return found
   }

@@ -21,8 +21,8 @@ const StoredSettings = z.object({
 export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
   static readonly provided = provideWhileSignedIn(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, 'DeviceSettingsDb', StoredSettings)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'DeviceSettingsDb', StoredSettings)
   }
 
   async find(id: string): Promise<StatusSettingsModel | undefined> {
@@ -33,6 +33,6 @@ export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSe
   }
 
   put(id: string, { settings, ...status }: StatusSettingsModel): Promise<boolean> {
-    return this.store.put(this.box, id, { settings: serializeDeviceSettings(settings), ...status })
+    return this.keyValueStore.put(this.box, id, { settings: serializeDeviceSettings(settings), ...status })
   }
 }

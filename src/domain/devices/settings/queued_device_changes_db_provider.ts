@@ -72,13 +72,13 @@ export class QueuedDeviceChangesDbProvider extends DbProvider<z.infer<typeof Sto
   /** Keys of the changes that this window has read or stored. */
   readonly #storedKeys = new Set<string>()
 
-  constructor(store: KeyValueStore) {
-    super(store, 'SettingsChangesDb', StoredChange)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'SettingsChangesDb', StoredChange)
   }
 
   /** All changes that are stored on the phone, oldest first. */
   async getAll(): Promise<readonly QueuedDeviceChange[]> {
-    const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
+    const stored = (await this.keyValueStore.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     for (const { key } of stored) {
       this.#storedKeys.add(key)
       lastKey = Math.max(lastKey, Number(key))
@@ -96,8 +96,8 @@ export class QueuedDeviceChangesDbProvider extends DbProvider<z.infer<typeof Sto
   async put(change: QueuedDeviceChange): Promise<boolean> {
     const { key } = change
     const isStored = this.#storedKeys.has(key)
-      ? await this.store.change(this.box, { [key]: stored => stored && toJson(change) })
-      : await this.store.put(this.box, key, toJson(change))
+      ? await this.keyValueStore.change(this.box, { [key]: stored => stored && toJson(change) })
+      : await this.keyValueStore.put(this.box, key, toJson(change))
     if (isStored) this.#storedKeys.add(key)
     return isStored
   }
@@ -107,7 +107,7 @@ export class QueuedDeviceChangesDbProvider extends DbProvider<z.infer<typeof Sto
    * others must not send it later, since the settings may have been changed again in the meantime.
    */
   async wasSentByOtherWindow(key: string): Promise<boolean> {
-    return this.#storedKeys.has(key) && (await this.store.get(this.box, key)) === undefined
+    return this.#storedKeys.has(key) && (await this.keyValueStore.get(this.box, key)) === undefined
   }
 }
 

@@ -74,8 +74,8 @@ const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
 
 type Settings = ConstructorParameters<typeof DeviceChangeQueue>[0]
 
-function createChangeQueue(settings: Settings, store: KeyValueStore) {
-  const stored = new QueuedDeviceChangesDbProvider(store)
+function createChangeQueue(settings: Settings, keyValueStore: KeyValueStore) {
+  const stored = new QueuedDeviceChangesDbProvider(keyValueStore)
   const feedback = { showMessage: messages }
   const deviceQueue = untilTestEnds(
     new DeviceChangeQueue(settings, {} as never, stored, connection, feedback, lifeCycle),
@@ -84,13 +84,13 @@ function createChangeQueue(settings: Settings, store: KeyValueStore) {
 }
 
 /** Starts the app on another phone, or on the same one after a restart. */
-function start(store = boxes) {
+function start(keyValueStore = boxes) {
   const useCase = new SettingsUseCase(
     cloud as never,
     { put: async () => true } as never,
     { cameras: { changeAll: () => {} } } as never,
   )
-  return createChangeQueue(useCase, store)
+  return createChangeQueue(useCase, keyValueStore)
 }
 const otherPhone = {
   getAll: async () => [],

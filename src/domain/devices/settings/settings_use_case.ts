@@ -44,8 +44,8 @@ export class SettingsUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly store: DeviceSettingsDbProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly storedSettings: DeviceSettingsDbProvider,
+    private readonly devices: LocalCamerasUseCase,
   ) {}
 
   /** The cached settings, if they are already in memory. */
@@ -54,7 +54,7 @@ export class SettingsUseCase {
   }
 
   async loadCached(id: string): Promise<StatusSettingsModel | undefined> {
-    const stored = this.#cached.get(id) ?? (await this.store.find(id).catch(() => undefined))
+    const stored = this.#cached.get(id) ?? (await this.storedSettings.find(id).catch(() => undefined))
     // Newer settings may have been loaded meanwhile, and must not be overwritten.
     if (stored && !this.#cached.has(id)) this.#cached.set(id, stored)
     return this.#cached.get(id)
@@ -144,7 +144,7 @@ export class SettingsUseCase {
     const enabling = accepted.filter(
       ([, { settings }]) => settings.settings.onDemand && settings.onTheWay.includes('onDemand'),
     )
-    this.local.cameras.changeAll(
+    this.devices.cameras.changeAll(
       enabling.map(([id]) => id),
       toPending,
     )
@@ -158,7 +158,7 @@ export class SettingsUseCase {
   async loadFirmware({ id, modelName = '', imei }: AppCameraModel, signal?: AbortSignal): Promise<void> {
     try {
       const lastAvailableFirmware = await this.cloud.send(getFirmware(modelName, imei), { signal })
-      this.local.cameras.change(id, () => ({ lastAvailableFirmware }))
+      this.devices.cameras.change(id, () => ({ lastAvailableFirmware }))
     } catch (error) {
       AppLogger.d(`Failed to load the latest firmware version: ${AppFailure.from(error).code ?? error}`)
     }
@@ -166,7 +166,7 @@ export class SettingsUseCase {
 
   async #cache(id: string, settings: StatusSettingsModel): Promise<void> {
     this.#cached.set(id, settings)
-    await this.store.put(id, settings)
+    await this.storedSettings.put(id, settings)
   }
 }
 

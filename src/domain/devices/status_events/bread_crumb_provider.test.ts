@@ -20,7 +20,7 @@ let active: Active | Error
 let deviceIds: Subject<readonly string[] | undefined>
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let clearCache: ClearCacheUseCase
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let opened: BreadCrumbProvider[]
 let callFromNativeApp: () => void
 const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
@@ -38,7 +38,7 @@ function open(): BreadCrumbProvider {
   }
   const provider = new BreadCrumbProvider(
     { send } as never,
-    choices,
+    preferences,
     deviceIds,
     { state: lifeCycle } as never,
     channel as never,
@@ -49,9 +49,9 @@ function open(): BreadCrumbProvider {
 const marks = (provider: BreadCrumbProvider) => Object.fromEntries(provider.eventsByDevice.value)
 
 beforeEach(() => {
-  const store = new InMemorySynchronousStorage()
-  clearCache = createInMemoryClearCache(store)
-  choices = new PreferenceStore(store, clearCache)
+  const storage = new InMemorySynchronousStorage()
+  clearCache = createInMemoryClearCache(storage)
+  preferences = new PreferenceStore(storage, clearCache)
   deviceIds = new Subject()
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   opened = []

@@ -78,7 +78,7 @@ export class BreadCrumbProvider {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     /**
      * Emits the IDs of the user's devices once they are loaded, and undefined while they are loading or after an
      * error.
@@ -87,7 +87,7 @@ export class BreadCrumbProvider {
     lifeCycle: AppLifeCycle,
     channel: ChannelProvider,
   ) {
-    const stored = choices.of(storedEvents)
+    const stored = preferences.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
     this.#opened.add(this.#load)
     this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
@@ -144,7 +144,10 @@ export class BreadCrumbProvider {
    * until its cause is gone. Takes effect at the next refresh.
    */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
-    this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))
+    this.preferences.change(hiddenEvents, hidden => ({
+      ...hidden,
+      [id]: [...new Set([...(hidden[id] ?? []), ...events])],
+    }))
   }
 
   dispose(): void {
@@ -168,7 +171,7 @@ export class BreadCrumbProvider {
         ...alwaysPersistent.map(event => [event, 'persistent'] as const),
       ])
       const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
-      const hidden = this.choices.of(hiddenEvents).value
+      const hidden = this.preferences.of(hiddenEvents).value
       this.#change(current => {
         const ids = new Set([...Object.keys(current), ...reported.keys()])
         return Object.fromEntries(
@@ -192,9 +195,9 @@ export class BreadCrumbProvider {
 
   /** Changes the stored events. If the result is the same, nothing is stored, so that the badges don't render again. */
   #change(change: (current: StoredEvents) => StoredEvents): void {
-    const current = this.choices.of(storedEvents).value
+    const current = this.preferences.of(storedEvents).value
     const changed = pick(change(current), events => Object.keys(events).length > 0)
-    if (!isDeepEqual(current, changed)) this.choices.set(storedEvents, changed)
+    if (!isDeepEqual(current, changed)) this.preferences.set(storedEvents, changed)
   }
 }
 

@@ -7,6 +7,6 @@ const none: readonly ChangedEvent[] = []
 
 /** The status events of a device that the user should currently see, such as a full memory card or new firmware. */
 export function useActiveStatusEvents(id: string): readonly ChangedEvent[] {
-  const crumbs = useDependency(BreadCrumbProvider)
-  return useObservableValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
+  const statusEvents = useDependency(BreadCrumbProvider)
+  return useObservableValue(statusEvents.eventsByDevice, events => events.get(id) ?? none)
 }

@@ -7,8 +7,8 @@ import { KeyValueStore } from '../../../storage/key_value_store'
 export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
   static readonly provided = provideWhileSignedIn(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, 'CameraStatusModelDb', CameraStatusModel)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, 'CameraStatusModelDb', CameraStatusModel)
   }
 
   /**
@@ -19,6 +19,6 @@ export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
       const id = status.physicalDeviceIdentifier
       return id ? [[id, { ...status, id }] as const] : []
     })
-    return this.store.putAll(this.box, Object.fromEntries(records))
+    return this.keyValueStore.putAll(this.box, Object.fromEntries(records))
   }
 }

@@ -8,8 +8,8 @@ import { camerasTableName } from './device_table_names'
 export class CamerasDbProvider extends OrderedListDbProvider<AppCameraModel> {
   static readonly provided = provideWhileSignedIn(get => new CamerasDbProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, camerasTableName, AppCameraModel)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, camerasTableName, AppCameraModel)
   }
 
   readonly keyOf = (camera: AppCameraModel) => camera.id

@@ -8,8 +8,8 @@ import { cameraGroupsTableName } from './device_table_names'
 export class GroupsDbProvider extends OrderedListDbProvider<CameraGroupModel> {
   static readonly provided = provideWhileSignedIn(get => new GroupsDbProvider(get(KeyValueStore)))
 
-  constructor(store: KeyValueStore) {
-    super(store, cameraGroupsTableName, CameraGroupModel)
+  constructor(keyValueStore: KeyValueStore) {
+    super(keyValueStore, cameraGroupsTableName, CameraGroupModel)
   }
 
   readonly keyOf = (group: CameraGroupModel) => String(group.id)

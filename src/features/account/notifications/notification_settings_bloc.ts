@@ -68,7 +68,7 @@ export class NotificationSettingsBloc {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
   ) {}
 
@@ -89,7 +89,7 @@ export class NotificationSettingsBloc {
 
   /** Turns notifications on or off for these devices. The request only contains devices whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = this.applyPendingChanges(getTrailCameras(this.local.cameras.records.value ?? []))
+    const all = this.applyPendingChanges(getTrailCameras(this.devices.cameras.records.value ?? []))
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
     if (changed.length === 0) return void this.cameras.refresh('after')
     const change: NotificationChange = { isEnabled }
@@ -103,7 +103,7 @@ export class NotificationSettingsBloc {
         .then(() => this.cloud.send(setDevicesNotificationSettings(settings)))
       await this.#lastChange
       const changedIds = changed.map(({ id }) => id)
-      this.local.cameras.changeAll(changedIds, () => ({ isDeviceNotificationEnabled: isEnabled }))
+      this.devices.cameras.changeAll(changedIds, () => ({ isDeviceNotificationEnabled: isEnabled }))
     } catch (error) {
       AppLogger.d(`Failed to switch notifications ${error}`)
       throw error

@@ -216,16 +216,16 @@ function Devices() {
 
 function Groups() {
   const cameras = useDependency(CamerasBloc)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const bloc = useDependency(NotificationSettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
-  const loadedGroups = useObservableValue(local.groups.records)
+  const loadedGroups = useObservableValue(devices.groups.records)
   const areMissing = useObservableValue(cameras.areGroupsMissing)
   const getGroups = () =>
     groupCamerasForNotificationSettings(
-      local.groups.records.value ?? [],
-      bloc.applyPendingChanges(local.cameras.records.value ?? []),
+      devices.groups.records.value ?? [],
+      bloc.applyPendingChanges(devices.cameras.records.value ?? []),
       texts.ungrouped,
     )
   const groupsOfDevices = useDeviceData(all =>

@@ -81,7 +81,7 @@ export class LiveViewFlow {
     private readonly analytics: LiveViewAnalyticsUseCase,
     private readonly allAnalytics: AnalyticsUseCase,
     private readonly firmware: FirmwareUpdateUseCase,
-    private readonly crumbs: BreadCrumbProvider,
+    private readonly statusEvents: BreadCrumbProvider,
     private readonly quickConnect: EnablePhotoRequestsFlow,
   ) {}
 
@@ -121,7 +121,7 @@ export class LiveViewFlow {
     await this.minutes.checkAndReset(camera.id, secondsLeft)
     const isCoolingDown = this.#coolingDown?.id === camera.id && Date.now() < this.#coolingDown.until
     return liveViewButtonState(camera, {
-      isFirmwarePending: this.crumbs.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
+      isFirmwarePending: this.statusEvents.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
       isCameraNotReady: isCoolingDown,
       lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
@@ -211,7 +211,7 @@ export class LiveViewFlow {
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
     // Live view has changed the camera's remaining minutes, state and battery.
     void this.cameras.refreshItem(camera.id)
-    void this.crumbs.refresh()
+    void this.statusEvents.refresh()
     if (result) await this.#handleResult(camera, result)
   }
 

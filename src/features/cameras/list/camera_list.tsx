@@ -61,11 +61,11 @@ export function CameraList(props: CameraListProps) {
   const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
-  const openedByUser = useObservableValue(choices.of(expandedDeviceCardsPreference))
+  const openedByUser = useObservableValue(preferences.of(expandedDeviceCardsPreference))
   const isDefaultCardCollapsed = useObservableValue(
-    choices.of(collapsedDeviceCardsPreference),
+    preferences.of(collapsedDeviceCardsPreference),
     ids => openId === undefined || ids.includes(openId),
   )
   const opened = useMemo(
@@ -151,16 +151,16 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isListed = (choice: typeof expandedDeviceCardsPreference) => choices.of(choice).value.includes(id)
+      const isListed = (choice: typeof expandedDeviceCardsPreference) => preferences.of(choice).value.includes(id)
       const isOpen =
         isListed(expandedDeviceCardsPreference) || (id === openId && !isListed(collapsedDeviceCardsPreference))
       justOpened.current = isOpen ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      choices.change(expandedDeviceCardsPreference, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      choices.change(collapsedDeviceCardsPreference, ids => (isOpen ? [...without(ids), id] : without(ids)))
+      preferences.change(expandedDeviceCardsPreference, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      preferences.change(collapsedDeviceCardsPreference, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
-    [choices, analytics, openId],
+    [preferences, analytics, openId],
   )
   // Scroll if the details of a card that was just expanded are below the edge of the screen.
   useEffect(() => {
@@ -181,7 +181,7 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(scrollTargetId)
-    choices.change(expandedDeviceCardsPreference, ids =>
+    preferences.change(expandedDeviceCardsPreference, ids =>
       ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId],
     )
     scrollTarget.scrollTo(undefined)

@@ -46,10 +46,10 @@ function open() {
     place,
     find: find(name, afterMs),
   })
-  const choices = createInMemoryPreferenceStore()
+  const preferences = createInMemoryPreferenceStore()
   const home = new DependencyScope('home', new DependencyScope('app'), 'home')
     .bind(CameraListTouchMonitor, () => quiet)
-    .bind(PreferenceStore, () => choices)
+    .bind(PreferenceStore, () => preferences)
   const begin = (...prompts: StartupPrompt[]) => {
     const sequence = new StartupPromptSequence(home.get, async () => prompts)
     void sequence.begin()

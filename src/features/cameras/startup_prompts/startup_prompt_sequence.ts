@@ -46,7 +46,7 @@ export class StartupPromptSequence {
 
   readonly #isOver = new BehaviorSubject(false)
   readonly #touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>
-  readonly #choices: PreferenceStore
+  readonly preferences: PreferenceStore
   readonly #openedByLink: AppOpenedByLinkFlag
   #hasBegun = false
 
@@ -56,7 +56,7 @@ export class StartupPromptSequence {
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
     this.#touchMonitor = get(CameraListTouchMonitor)
-    this.#choices = get(PreferenceStore)
+    this.preferences = get(PreferenceStore)
     this.#openedByLink = get(AppOpenedByLinkFlag)
   }
 
@@ -87,7 +87,7 @@ export class StartupPromptSequence {
       const isFollowing = performance.now() - closedAt < followsWithinMs
       if (!(await this.#touchMonitor.whenIdle(isFollowing ? 0 : undefined))) return
       if (this.#openedByLink.hasOpenedApp) break
-      if (isNewsOrQuestion(prompt)) this.#choices.set(lastNewsDay, today())
+      if (isNewsOrQuestion(prompt)) this.preferences.set(lastNewsDay, today())
       await open().catch(logFailure)
       closedAt = performance.now()
     }
@@ -101,7 +101,7 @@ export class StartupPromptSequence {
   }
 
   #isDue(prompt: StartupPrompt): boolean {
-    return !isNewsOrQuestion(prompt) || this.#choices.of(lastNewsDay).value !== today()
+    return !isNewsOrQuestion(prompt) || this.preferences.of(lastNewsDay).value !== today()
   }
 }
 

@@ -24,10 +24,10 @@ function open(reported: StatusEventsByDeviceId) {
   const events = new BehaviorSubject(reported)
   const closes: (() => void)[] = []
   const dialog = vi.fn((_: unknown, _issue: SdCardIssue) => new Promise<void>(resolve => closes.push(resolve)))
-  const local = { cameras: { find: (id: string) => ({ id }) } }
+  const devices = { cameras: { find: (id: string) => ({ id }) } }
   const controller = new CameraSdIssueController(
     { eventsByDevice: events },
-    local as never,
+    devices as never,
     { refreshItem: vi.fn() },
     { send: vi.fn() },
     { dialog } as never,

@@ -37,8 +37,8 @@ export class CameraSdIssueController {
   #isShowing = false
 
   constructor(
-    private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice'>,
+    private readonly devices: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
@@ -50,10 +50,10 @@ export class CameraSdIssueController {
    * resolves when the user has closed all dialogs.
    */
   async findCurrentIssues(): Promise<(() => Promise<void>) | undefined> {
-    if (this.#findNew(this.crumbs.eventsByDevice.value).length === 0) return undefined
+    if (this.#findNew(this.statusEvents.eventsByDevice.value).length === 0) return undefined
     await loadDialogs()
     return async () => {
-      this.#queue = this.#findNew(this.crumbs.eventsByDevice.value)
+      this.#queue = this.#findNew(this.statusEvents.eventsByDevice.value)
       await this.#showAll(0)
     }
   }
@@ -63,7 +63,7 @@ export class CameraSdIssueController {
    * returned function when the list closes.
    */
   start(): () => void {
-    const events = this.crumbs.eventsByDevice.subscribe(active => this.#updateQueue(active))
+    const events = this.statusEvents.eventsByDevice.subscribe(active => this.#updateQueue(active))
     return () => {
       events.unsubscribe()
       this.#queue = []
@@ -108,10 +108,10 @@ export class CameraSdIssueController {
   }
 
   async #showDialogs(id: string, { SdIssueDialog, FormatSdDialog }: Dialogs): Promise<void> {
-    const isMounted = !this.crumbs.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
+    const isMounted = !this.statusEvents.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
     this.#shown.add(id)
     this.#queue = this.#queue.filter(other => other !== id)
-    const camera = this.local.cameras.find(id)
+    const camera = this.devices.cameras.find(id)
     if (!camera) return
     const choice = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnOutsideTap: false })
     if (choice !== 'format') return

@@ -46,19 +46,19 @@ export class FeederDialogUseCase {
   #isShowing = false
 
   constructor(
-    private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
-    private readonly local: LocalCamerasUseCase,
+    private readonly statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
+    private readonly devices: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
     private readonly touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#disposables.add(
-      local.cameras.records.subscribe((feeders = []) => {
-        const shown = choices.of(shownAlerts).value
+      devices.cameras.records.subscribe((feeders = []) => {
+        const shown = preferences.of(shownAlerts).value
         const remaining = removeAlertsOfRefilledFeeders(shown, feeders)
-        if (remaining !== shown) choices.set(shownAlerts, remaining)
+        if (remaining !== shown) preferences.set(shownAlerts, remaining)
       }),
     )
   }
@@ -75,8 +75,8 @@ export class FeederDialogUseCase {
 
   /** From now on, shows new alerts as soon as the user hasn't touched the screen for a moment. */
   start(): void {
-    const { eventsByDevice } = this.crumbs
-    const triggers = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.local.cameras.records.pipe()]
+    const { eventsByDevice } = this.statusEvents
+    const triggers = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.devices.cameras.records.pipe()]
     this.#disposables.add(combineLatest(triggers).subscribe(() => void this.#showWhenQuiet()))
     this.#disposables.add(
       eventsByDevice.subscribe(() => {
@@ -85,8 +85,8 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(map(serializeLowFeedLevels), distinctUntilChanged(), skip(1))
-    this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
+    const lowLevels = this.devices.cameras.records.pipe(map(serializeLowFeedLevels), distinctUntilChanged(), skip(1))
+    this.#disposables.add(lowLevels.subscribe(() => void this.statusEvents.refresh()))
   }
 
   dispose(): void {
@@ -95,8 +95,8 @@ export class FeederDialogUseCase {
 
   /** The feeders that report a low or an empty hopper. */
   get #lowFeeders(): readonly AppCameraModel[] {
-    const events = this.crumbs.eventsByDevice.value
-    return (this.local.cameras.records.value ?? []).filter(
+    const events = this.statusEvents.eventsByDevice.value
+    return (this.devices.cameras.records.value ?? []).filter(
       ({ id, model }) =>
         deviceTypeOf(model) === 'feeder' && lowHopperAlertTypes.some(event => events.get(id)?.includes(event)),
     )
@@ -104,8 +104,8 @@ export class FeederDialogUseCase {
 
   get #dueAlerts(): readonly LowHopperAlert[] {
     const { data: programs = [] } = this.programs.programs.value
-    const shown = this.choices.of(shownAlerts).value
-    const events = this.crumbs.eventsByDevice.value
+    const shown = this.preferences.of(shownAlerts).value
+    const events = this.statusEvents.eventsByDevice.value
     return this.#lowFeeders.flatMap(
       feeder => findLowHopperAlertToShow(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [],
     )
@@ -135,10 +135,10 @@ export class FeederDialogUseCase {
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
     // Don't remember the alert before its dialog is open: an alert that the user hasn't seen has to appear again.
-    this.choices.change(shownAlerts, shown => ({ ...shown, [createLowHopperAlertId(feeder.id, event)]: timestamp }))
+    this.preferences.change(shownAlerts, shown => ({ ...shown, [createLowHopperAlertId(feeder.id, event)]: timestamp }))
     track('')
     const isHidden = await result
     track('_Ok', isHidden)
-    if (isHidden) this.crumbs.hideEvents(feeder.id, [event])
+    if (isHidden) this.statusEvents.hideEvents(feeder.id, [event])
   }
 }

@@ -25,7 +25,7 @@ const is = (
   type?: FeederCalibrationStateModel['type'],
 ): StateResponse => ({ state, type, updatedOn, hopperSize: 0 })
 
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let calibration: CalibrationUseCase
 /** Successive responses about the feeder's state. The last one is repeated. */
 let responses: StateResponse[]
@@ -55,7 +55,7 @@ const openUseCase = () =>
     { refreshItem: vi.fn() },
     { loadFeederPrograms: vi.fn() },
     { state: new BehaviorSubject('resumed') } as never,
-    choices,
+    preferences,
     { showMessage },
   )
 
@@ -64,7 +64,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   requests.length = 0
   responses = [is('notCalibrated', '1')]
-  choices = createInMemoryPreferenceStore()
+  preferences = createInMemoryPreferenceStore()
   calibration = openUseCase()
 })
 afterEach(() => {
@@ -158,7 +158,7 @@ it('cancels a refill and tells the user if the app was closed during it, but con
 describe('a calibration', () => {
   let bloc: CalibrationBloc
   const open = (isRecalibration = false) => {
-    bloc = new CalibrationBloc(feeder, isRecalibration, calibration, choices)
+    bloc = new CalibrationBloc(feeder, isRecalibration, calibration, preferences)
   }
   afterEach(() => bloc.dispose())
 

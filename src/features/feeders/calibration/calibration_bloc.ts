@@ -71,7 +71,7 @@ export class CalibrationBloc {
     readonly feeder: AppCameraModel,
     readonly isRecalibration: boolean,
     private readonly calibration: CalibrationUseCase,
-    private readonly choices: PreferenceStore,
+    private readonly preferences: PreferenceStore,
   ) {
     this.#step = new BehaviorSubject<CalibrationEvent>('initialPage')
     this.#disposables.add(calibration.preventCancel(feeder))
@@ -94,7 +94,7 @@ export class CalibrationBloc {
 
   /** The hopper's capacity in pounds. */
   get hopperSize(): ObservableValue<number> {
-    return this.choices.of(defineHopperCapacityPreference(this.feeder.id))
+    return this.preferences.of(defineHopperCapacityPreference(this.feeder.id))
   }
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
@@ -102,7 +102,7 @@ export class CalibrationBloc {
   }
 
   chooseHopperSize(pounds: number): void {
-    this.choices.set(defineHopperCapacityPreference(this.feeder.id), pounds)
+    this.preferences.set(defineHopperCapacityPreference(this.feeder.id), pounds)
   }
 
   setHopperSize(pounds: number): void {
@@ -123,12 +123,12 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(defineFailedCalibrationCountPreference(this.feeder.id), previous => previous + count)
+    this.preferences.change(defineFailedCalibrationCountPreference(this.feeder.id), previous => previous + count)
   }
 
   /** Resets the number of failed measurements for the next calibration. The chosen hopper size is kept. */
   reset(): void {
-    this.choices.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
+    this.preferences.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
   }
 
   cancelCalibration(): Promise<void> {
@@ -141,7 +141,7 @@ export class CalibrationBloc {
   }
 
   get #errorCount(): number {
-    return this.choices.of(defineFailedCalibrationCountPreference(this.feeder.id)).value
+    return this.preferences.of(defineFailedCalibrationCountPreference(this.feeder.id)).value
   }
 
   /**
@@ -154,7 +154,7 @@ export class CalibrationBloc {
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
-    if (this.#errorCount > 1) this.choices.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
+    if (this.#errorCount > 1) this.preferences.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
     this.#step.next(measuringStep)
     try {
       await startMeasurement()
@@ -180,7 +180,7 @@ export class CalibrationBloc {
     // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
-    if (step === 'fillHopper') this.choices.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
+    if (step === 'fillHopper') this.preferences.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
     this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 

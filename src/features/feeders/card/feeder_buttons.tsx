@@ -130,7 +130,7 @@ export function UpdateFirmwareButton({ camera }: FeederButtonProps) {
   const { name } = camera
   const cameras = useDependency(CamerasBloc)
   const settings = useDependency(SettingsChangeQueue)
-  const crumbs = useDependency(BreadCrumbProvider)
+  const statusEvents = useDependency(BreadCrumbProvider)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const [isWorking, setIsWorking] = useState(false)
@@ -150,7 +150,7 @@ export function UpdateFirmwareButton({ camera }: FeederButtonProps) {
     try {
       await settings.save(camera, { firmwareUploadRequired: true })
       feedback.showMessage(texts.updateAsked(name), { type: 'successful' })
-      void crumbs.refresh()
+      void statusEvents.refresh()
     } catch (error) {
       feedback.showFailure(error, texts.updateFailed(name))
     } finally {

@@ -11,13 +11,13 @@ import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason
  * shows the reason and returns true.
  */
 export function useWarnIfFeederCommandBlocked({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
-  const local = useDependency(LocalCamerasUseCase)
-  const crumbs = useDependency(BreadCrumbProvider)
+  const devices = useDependency(LocalCamerasUseCase)
+  const statusEvents = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)
   const feedback = useDependency(Feedback)
   return work => {
-    const feeder = local.cameras.find(id)
-    const reason = feeder && getFeederBlockedReason(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)
+    const feeder = devices.cameras.find(id)
+    const reason = feeder && getFeederBlockedReason(feeder, statusEvents.eventsByDevice.value.get(id) ?? [], work)
     if (!reason) return false
     // The cached state of the feeder may be outdated. Reload it, so that the next tap is checked against the current
     // state.

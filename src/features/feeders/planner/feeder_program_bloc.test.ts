@@ -44,7 +44,7 @@ const feederWithoutLocation = AppCameraModel.parse({
 })
 
 const pages = new BehaviorSubject<readonly unknown[]>([])
-let local: LocalCamerasUseCase
+let devices: LocalCamerasUseCase
 let programs: FeederProgramUseCase
 let bloc: FeederProgramBloc
 let failure: AppFailure | undefined
@@ -69,14 +69,14 @@ beforeEach(async () => {
   sentChanges.length = 0
   failure = undefined
   stored = [program(5, [dusk('a'), dusk('b')])]
-  local = createLocalCamerasUseCaseForTests()
-  local.cameras.setCached([feederWithoutLocation])
+  devices = createLocalCamerasUseCaseForTests()
+  devices.cameras.setCached([feederWithoutLocation])
   programs = new FeederProgramUseCase({ send } as never, createInMemoryPreferenceStore())
   await programs.loadFeederPrograms()
-  bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn(), pages } as never)
+  bloc = new FeederProgramBloc(programs, devices, feedback as never, { push: vi.fn(), pages } as never)
 })
 afterEach(() => {
-  for (const each of [programs, local]) each.dispose()
+  for (const each of [programs, devices]) each.dispose()
 })
 
 describe('a feeder without a location can’t feed at dawn or dusk', () => {

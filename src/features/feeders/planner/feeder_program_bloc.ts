@@ -48,7 +48,7 @@ export class FeederProgramBloc {
 
   constructor(
     private readonly programs: FeederProgramUseCase,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly feedback: Pick<
       Feedback,
       'showMessage' | 'showFailure' | 'clearMessage' | 'dialog' | 'rememberPlace'
@@ -189,11 +189,11 @@ export class FeederProgramBloc {
   }
 
   get #feeders(): readonly AppCameraModel[] {
-    return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+    return this.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
   async #ensureLocation(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {
-    const hasLocation = () => hasValidLocation(this.local.cameras.find(feeder.id) ?? feeder)
+    const hasLocation = () => hasValidLocation(this.devices.cameras.find(feeder.id) ?? feeder)
     if (!slots.some(usesSun) || hasLocation()) return true
     await this.askForLocation(feeder)
     return hasLocation()

@@ -18,20 +18,20 @@ const confirmsDeletion = defineUserPreference('needShowDeleteDialogKey', z.boole
 /** Returns a function that deletes a program. It asks for confirmation, unless the user has turned that off. */
 export function useFeedingProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
   const feedback = useDependency(Feedback)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(FeederProgramBloc)
   return async program => {
     const track = (event: string) => analytics.track(event, getFeedingProgramAnalyticsProperties(feeder))
     track('Delete Program')
-    if (choices.of(confirmsDeletion).value) {
+    if (preferences.of(confirmsDeletion).value) {
       track('Delete Program_PopUp')
       const choice = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
       track(choice ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
       if (!choice) return false
       if (choice === 'andDontAskAgain') {
         track('Delete Program_PopUp_Don’t show again')
-        choices.set(confirmsDeletion, false)
+        preferences.set(confirmsDeletion, false)
       }
     }
     return bloc.deleteProgram(program)

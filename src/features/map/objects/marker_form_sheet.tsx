@@ -54,7 +54,7 @@ export default function MarkerFormSheet({ form }: MarkerFormSheetProps) {
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const handleSaveError = useMapObjectSaveErrorHandler()
   const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
@@ -79,7 +79,7 @@ export default function MarkerFormSheet({ form }: MarkerFormSheetProps) {
       const { newPhotos, failedPhotos, isEverythingSaved } = await form.save()
       trackMarkerSaved(analytics, form, isNew)
       const { type, subtype } = form.draft
-      if (isNew) saveRecentMarkerKind(choices, type, subtype)
+      if (isNew) saveRecentMarkerKind(preferences, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
       else if (isEverythingSaved) close()

@@ -8,11 +8,11 @@ import { MapShapeFormBloc } from './map_shape_form_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
 import { UnsavedMapObjectStore } from './unsaved_map_object_store'
 
-const store = new KeyValueStore()
-beforeEach(() => store.clearBox('MapWorkDB'))
+const keyValueStore = new KeyValueStore()
+beforeEach(() => keyValueStore.clearBox('MapWorkDB'))
 
 /** Loads the unsaved changes that are stored on the phone, like the app does after a restart. */
-const loadStored = () => new UnsavedMapObjectStore(store).load()
+const loadStored = () => new UnsavedMapObjectStore(keyValueStore).load()
 
 const fence = {
   shape: [
@@ -39,7 +39,7 @@ it('restores a marker’s form with all entries and with attempts that may have 
   form.choose('stands', 'groundBlind')
   form.change({ lat: '34.6', lon: '-94.', name: 'Blind', story: 'South wind', weapon: 'bow' })
   await expect(form.save()).rejects.toThrow('no answer')
-  await new UnsavedMapObjectStore(store).save({ kind: 'marker', ...form.unsaved })
+  await new UnsavedMapObjectStore(keyValueStore).save({ kind: 'marker', ...form.unsaved })
 
   const stored = await loadStored()
   if (stored?.kind !== 'marker') throw new Error('no marker was kept')
@@ -63,7 +63,7 @@ async function openWork(create: Create) {
     walk as never,
     { send: () => Promise.reject(new Error('nothing to upload')) },
     { getConditions: () => Promise.reject(new Error('no weather')) },
-    new UnsavedMapObjectStore(store),
+    new UnsavedMapObjectStore(keyValueStore),
   )
   await work.restored
   return { work, clearWalk, reload }
@@ -117,7 +117,7 @@ it.each([
 )
 
 it('restores unsaved drawings, and deletes finished ones', async () => {
-  const unsavedObjects = new UnsavedMapObjectStore(store)
+  const unsavedObjects = new UnsavedMapObjectStore(keyValueStore)
   const [fail, resolveNothing] = [() => Promise.reject(), async () => undefined]
   const tools = { create: fail, update: fail, delete: resolveNothing, findNewerVersion: resolveNothing }
   const form = new MapShapeFormBloc(tools, fence)

@@ -93,10 +93,10 @@ export class UnsavedMapObjectStore {
   #isEmpty = false
   readonly #storedPhotos = new Set<string>()
 
-  constructor(private readonly store: Pick<KeyValueStore, 'get' | 'put' | 'clearBox'>) {}
+  constructor(private readonly keyValueStore: Pick<KeyValueStore, 'get' | 'put' | 'clearBox'>) {}
 
   async load(): Promise<UnsavedMapObject | undefined> {
-    const record = await this.store.get(unsavedMapObjectTableName, workKey).catch(() => undefined)
+    const record = await this.keyValueStore.get(unsavedMapObjectTableName, workKey).catch(() => undefined)
     this.#isEmpty = record === undefined
     const work = record && parseObjectWithSchema(WorkRecord, record, 'stored work on the map')?.data
     if (work?.kind !== 'marker') return work
@@ -120,11 +120,11 @@ export class UnsavedMapObjectStore {
       if (work) {
         this.#isEmpty = false
         if (work.kind === 'marker') for (const photo of work.draft.photos) await this.#storePhoto(photo)
-        await this.store.put(unsavedMapObjectTableName, workKey, toRecord(work))
+        await this.keyValueStore.put(unsavedMapObjectTableName, workKey, toRecord(work))
       } else if (!this.#isEmpty) {
         this.#isEmpty = true
         this.#storedPhotos.clear()
-        await this.store.clearBox(unsavedMapObjectTableName)
+        await this.keyValueStore.clearBox(unsavedMapObjectTableName)
       }
     } catch (error) {
       AppLogger.d(`Unsaved work on the map can't be stored: ${error}`)
@@ -136,7 +136,7 @@ export class UnsavedMapObjectStore {
     if (!file || this.#storedPhotos.has(key)) return
     this.#storedPhotos.add(key)
     try {
-      await this.store.put(unsavedMapObjectTableName, key, { name: file.name, data: await toDataUrl(file) })
+      await this.keyValueStore.put(unsavedMapObjectTableName, key, { name: file.name, data: await toDataUrl(file) })
     } catch (error) {
       // Only this photo is lost: the rest of the form is still stored.
       AppLogger.d(`A photo of a marker can't be stored: ${error}`)
@@ -146,7 +146,7 @@ export class UnsavedMapObjectStore {
   /** Restores a photo. Returns an empty array if it's lost. */
   async #loadPhoto({ key, image }: Pick<MarkerPhoto, 'key' | 'image'>): Promise<readonly MarkerPhoto[]> {
     try {
-      const record = await this.store.get(unsavedMapObjectTableName, key)
+      const record = await this.keyValueStore.get(unsavedMapObjectTableName, key)
       if (typeof record?.data === 'string') {
         const content = await (await fetch(record.data)).blob()
         this.#storedPhotos.add(key)

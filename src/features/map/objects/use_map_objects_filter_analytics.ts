@@ -7,12 +7,12 @@ import { lastKnownMapObjectCount } from './data/map_object_choices'
 /** Returns a function that tracks analytics events of the map objects' filter, with the number of all objects. */
 export function useMapObjectsFilterAnalytics(): (step?: string, details?: Readonly<Record<string, string>>) => void {
   const analytics = useDependency(AnalyticsUseCase)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   return useCallback(
     (step = '', details = {}) => {
-      const count = String(choices.of(lastKnownMapObjectCount).value)
+      const count = String(preferences.of(lastKnownMapObjectCount).value)
       analytics.track(`Marker Filter${step}`, { 'Total Map Objects': count, ...details })
     },
-    [analytics, choices],
+    [analytics, preferences],
   )
 }

@@ -18,7 +18,7 @@ const noSize: MapShapeSize = { length: 0 }
  */
 export function useMapShapeAnalytics(): (event: string, about?: MapShape | MapShapeSize) => void {
   const analytics = useDependency(AnalyticsUseCase)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const { markers, tools } = useDependency(MapObjectsUseCase)
   return useCallback(
     (event, about = noSize) => {
@@ -27,10 +27,10 @@ export function useMapShapeAnalytics(): (event: string, about?: MapShape | MapSh
       const count = [markers, tools].reduce((sum, { all }) => sum + (all.records.value?.length ?? 0), 0)
       analytics.track(event, {
         [event.endsWith('_cancel_yes') ? 'Number of Markers' : 'Number of markers']: String(count),
-        'Total Distance': getMapShapeSizeForAnalytics(size, choices.of(measurementUnit).value).toFixed(2),
+        'Total Distance': getMapShapeSizeForAnalytics(size, preferences.of(measurementUnit).value).toFixed(2),
         'Line Type': tool ? texts.subtypes[getMapShapeSubtype(tool)] : '',
       })
     },
-    [analytics, choices, markers, tools],
+    [analytics, preferences, markers, tools],
   )
 }

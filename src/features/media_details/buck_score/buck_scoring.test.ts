@@ -49,10 +49,10 @@ const phase = () => bloc.states.value.get('a')?.phase
 beforeEach(() => {
   vi.useFakeTimers()
   cloud = new FakeCloud()
-  const local = { cameras: { find: () => undefined } } as unknown as LocalCamerasUseCase
+  const devices = { cameras: { find: () => undefined } } as unknown as LocalCamerasUseCase
   const gatekeeper = new Gatekeeper()
   gatekeeper.install(new Map([['buck_scoring', true]]))
-  const scores = new BuckScoringUseCase(cloud, { getStoredUserId: async () => 42 }, local)
+  const scores = new BuckScoringUseCase(cloud, { getStoredUserId: async () => 42 }, devices)
   bloc = untilTestEnds(new BuckScoringBloc(scores, gatekeeper))
   events.length = 0
   bloc.events.subscribe(({ about }) => events.push(about))

@@ -27,7 +27,7 @@ export class BuckScoringUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
   ) {}
 
   async requestScore(item: GalleryItemModel, signal: AbortSignal): Promise<BuckScoreResponseModel> {
@@ -77,7 +77,7 @@ export class BuckScoringUseCase {
     const ownerUserId =
       device?.ownerUser?.userId ??
       (device?.isForeign
-        ? this.local.cameras.find(device.physicalDeviceIdentifier)?.ownerUserId
+        ? this.devices.cameras.find(device.physicalDeviceIdentifier)?.ownerUserId
         : await this.tokens.getStoredUserId())
     if (ownerUserId === undefined) throw new AppFailure('unexpected', 'The owner of the camera is unknown')
     return { imageGuid, deviceId, ownerUserId }

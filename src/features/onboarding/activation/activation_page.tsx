@@ -54,7 +54,7 @@ export default function ActivationPage({
   const feedback = useDependency(Feedback)
   const inSight = useDependency(DeviceListScrollTarget)
   const { cameras } = useDependency(LocalCamerasUseCase)
-  const choices = useDependency(PreferenceStore)
+  const preferences = useDependency(PreferenceStore)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const isNewFlow = useDependency(DeviceOnboardingRouter).usesNewFlow(activation)
   const bloc = useDisposable(
@@ -145,7 +145,7 @@ export default function ActivationPage({
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Reset the number of failed calibrations, since errors from before this activation no longer count.
-        choices.set(defineFailedCalibrationCountPreference(cameraId), 0)
+        preferences.set(defineFailedCalibrationCountPreference(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

@@ -16,14 +16,14 @@ const preparedDevices = defineUserPreference('prepared_devices', z.record(z.stri
 export class DevicesPreparedForActivationStore {
   static readonly provided = provideWhileSignedIn(get => new DevicesPreparedForActivationStore(get(PreferenceStore)))
 
-  constructor(private readonly choices: PreferenceStore) {}
+  constructor(private readonly preferences: PreferenceStore) {}
 
   add(id: string): void {
-    this.choices.change(preparedDevices, others => ({ ...others, [id]: Date.now() }))
+    this.preferences.change(preparedDevices, others => ({ ...others, [id]: Date.now() }))
   }
 
   has(id: string): boolean {
-    return getMillisecondsSince(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
+    return getMillisecondsSince(this.preferences.of(preparedDevices).value[id] ?? 0) < validForMs
   }
 
   /**
@@ -31,7 +31,7 @@ export class DevicesPreparedForActivationStore {
    * the user then has to agree again that the storage is erased.
    */
   forget(id: string): void {
-    const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value
-    if (preparedAt !== undefined) this.choices.set(preparedDevices, others)
+    const { [id]: preparedAt, ...others } = this.preferences.of(preparedDevices).value
+    if (preparedAt !== undefined) this.preferences.set(preparedDevices, others)
   }
 }

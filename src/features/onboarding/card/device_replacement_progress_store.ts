@@ -43,11 +43,11 @@ export class DeviceReplacementProgressStore {
 
   /** `loadDataCopier` loads the code that copies the data, and resolves to a function that starts it. */
   constructor(
-    local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'change'>,
+    devices: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'change'>,
     private readonly loadDataCopier: () => Promise<() => void>,
   ) {
-    this.#disposables.add(local.cameras.records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
+    this.#disposables.add(devices.cameras.records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }
 
   /** The server's records of device replacements, by replacement ID. */
@@ -56,7 +56,7 @@ export class DeviceReplacementProgressStore {
   }
 
   get changes(): Observable<unknown> {
-    return merge(this.#records, this.choices.of(dismissedDeviceReplacementNotices).pipe(map(() => undefined)))
+    return merge(this.#records, this.preferences.of(dismissedDeviceReplacementNotices).pipe(map(() => undefined)))
   }
 
   setRecord(id: number, record: DeviceReplacementRecord): void {
@@ -71,7 +71,7 @@ export class DeviceReplacementProgressStore {
   }
 
   isDismissed(id: number): boolean {
-    return this.choices.of(dismissedDeviceReplacementNotices).value.some(each => each.id === id)
+    return this.preferences.of(dismissedDeviceReplacementNotices).value.some(each => each.id === id)
   }
 
   /** Permanently hides the notice about a device replacement. Also works offline. */
@@ -79,7 +79,7 @@ export class DeviceReplacementProgressStore {
     const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return
     const dismissal = { id, newDevice, oldDevice: replacement?.oldDevicePhysicalId ?? '', isTold: false }
-    this.choices.change(dismissedDeviceReplacementNotices, all => [...all, dismissal].slice(-maxDismissed))
+    this.preferences.change(dismissedDeviceReplacementNotices, all => [...all, dismissal].slice(-maxDismissed))
   }
 
   dispose(): void {
@@ -87,7 +87,7 @@ export class DeviceReplacementProgressStore {
   }
 
   #loadTransfersIfNeeded(cameras: readonly AppCameraModel[]): void {
-    const hasUnsent = this.choices.of(dismissedDeviceReplacementNotices).value.some(({ isTold }) => !isTold)
+    const hasUnsent = this.preferences.of(dismissedDeviceReplacementNotices).value.some(({ isTold }) => !isTold)
     if (this.#isLoaded || !(hasUnsent || cameras.some(camera => camera.activeDeviceReplacement))) return
     this.#isLoaded = true
     this.loadDataCopier().then(

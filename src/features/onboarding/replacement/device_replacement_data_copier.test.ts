@@ -41,7 +41,7 @@ function start({ status = 'Completed', newCameraFields = {} } = {}) {
     device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...newCameraFields }),
     device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
   ])
-  const choices = createInMemoryPreferenceStore()
+  const preferences = createInMemoryPreferenceStore()
   const sentFlags = () => Object.assign({}, ...flags)
   const cloud = {
     send: async ({ method, body }: ApiCall<unknown>) => {
@@ -94,9 +94,9 @@ function start({ status = 'Completed', newCameraFields = {} } = {}) {
     .bind(DeviceDetailsChangeUseCase, () => ({ save }) as never)
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
     .bind(PhoneNetworkStatus, () => ({ isUp }) as never)
-    .bind(PreferenceStore, () => choices)
+    .bind(PreferenceStore, () => preferences)
   home.get(DeviceReplacementDataCopier).begin()
-  const dismissed = () => choices.of(dismissedDeviceReplacementNotices).value
+  const dismissed = () => preferences.of(dismissedDeviceReplacementNotices).value
   const camera = () => cameras.find('new') as AppCameraModel
   return {
     home,

@@ -47,16 +47,16 @@ function isPermanentRefusal(error: unknown): boolean {
 
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
-  local: get(LocalCamerasUseCase),
+  devices: get(LocalCamerasUseCase),
   cameras: get(CamerasUseCase),
-  cards: get(CamerasBloc),
+  cameraList: get(CamerasBloc),
   settings: get(SettingsUseCase),
   settingsChanges: get(SettingsChangeQueue),
   settingsImporter: get(CameraSettingsImporter),
   settingsBeforeEdits: get(SettingsBeforeUserEditsStore),
   details: get(DeviceDetailsChangeUseCase),
   progress: get(DeviceReplacementProgressStore),
-  choices: get(PreferenceStore),
+  preferences: get(PreferenceStore),
   lifeCycle: get(AppLifeCycle),
   network: get(PhoneNetworkStatus),
 })
@@ -77,10 +77,10 @@ export class DeviceReplacementDataCopier {
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   begin(): void {
-    const { records } = this.services.local.cameras
+    const { records } = this.services.devices.cameras
     this.#disposables.add(records.subscribe(cameras => this.#pollReplacements(cameras ?? [])))
     this.#disposables.add(
-      this.services.choices.of(dismissedDeviceReplacementNotices).subscribe(() => this.#sendDismissals()),
+      this.services.preferences.of(dismissedDeviceReplacementNotices).subscribe(() => this.#sendDismissals()),
     )
     this.#disposables.add(
       this.services.lifeCycle.state.subscribe(state => {
@@ -101,7 +101,7 @@ export class DeviceReplacementDataCopier {
     if (part === 'settings') await this.#copySettings(pair, replacement.deviceReplacementId)
     else await this.#copyLocation(pair)
     await this.setFlag(part, pair, true)
-    await this.services.cards.refreshItem(id)
+    await this.services.cameraList.refreshItem(id)
   }
 
   /**
@@ -170,7 +170,7 @@ export class DeviceReplacementDataCopier {
     }
     if (missing.length === 0) return
     // The old device's latest photos now belong to the new device, so reload both.
-    await Promise.all([newDevice, oldDevice].map(each => this.services.cards.refreshItem(each)))
+    await Promise.all([newDevice, oldDevice].map(each => this.services.cameraList.refreshItem(each)))
   }
 
   /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
@@ -226,7 +226,7 @@ export class DeviceReplacementDataCopier {
   }
 
   async #deviceOf(id: string): Promise<AppCameraModel> {
-    const { cameras } = this.services.local
+    const { cameras } = this.services.devices
     if (!cameras.find(id)) await this.services.cameras.loadOne(id)
     const device = cameras.find(id)
     if (!device) throw new AppFailure('refused', 'One of the two devices no longer exists')
@@ -238,8 +238,8 @@ export class DeviceReplacementDataCopier {
    * user's other phones don't copy it either.
    */
   #sendDismissals(): void {
-    const { choices } = this.services
-    for (const { id, newDevice, oldDevice, isTold } of choices.of(dismissedDeviceReplacementNotices).value) {
+    const { preferences } = this.services
+    for (const { id, newDevice, oldDevice, isTold } of preferences.of(dismissedDeviceReplacementNotices).value) {
       if (isTold || this.#sendingDismissals.has(id)) continue
       this.#sendingDismissals.add(id)
       const flags = { isSettingsTransferred: true, isLocationTransferred: true }
@@ -254,7 +254,7 @@ export class DeviceReplacementDataCopier {
           AppLogger.w(`${logPrefix} rejected for ${id} (HTTP ${AppFailure.from(error).status}), dropping: ${error}`)
         })
         .then(() =>
-          choices.change(dismissedDeviceReplacementNotices, all =>
+          preferences.change(dismissedDeviceReplacementNotices, all =>
             all.map(each => (each.id === id ? { ...each, isTold: true } : each)),
           ),
         )

@@ -69,7 +69,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const cloud = useDependency(CloudProvider)
   const connectivity = useDependency(ConnectivityUseCase)
   const cameras = useDependency(CamerasBloc)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
   const oldPlan = useObservableValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
@@ -88,7 +88,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     failed: () => failure && analytics.track(`Import Plan_${failure}`),
     left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
   })
-  const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
+  const oldName = devices.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Moves the plan to the new device. Resolves to whether that was successful. */
   const movePlan = async () => {
@@ -114,14 +114,14 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const continueTransfer = () => router.replace(deviceReplacementProgressRoute, { cameraId: newDevice })
   /** Offers live view if the new device supports it and the plan doesn't include it. */
   const offerLiveViewIfNew = async () => {
-    const camera = local.cameras.find(newDevice)
+    const camera = devices.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
     if (!getLiveViewStatusAndActions(plan, { canChange: true, isSupported: true })?.actions.includes('add')) return
     await openLiveViewOffer(router, camera)
   }
   const open = async (action: PlanChangePageArgs['action']) => {
-    const camera = local.cameras.find(newDevice)
+    const camera = devices.cameras.find(newDevice)
     if (camera) await openPlanChangePage(router, { camera, action })
   }
   const importPlan = async () => {
@@ -152,7 +152,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
    */
   const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')
-    const camera = local.cameras.find(newDevice)
+    const camera = devices.cameras.find(newDevice)
     if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
     let hasMoved = false
     const prepare = async () => {
@@ -215,8 +215,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
               {plan && (
                 <OldPlan
                   plan={plan}
-                  category={local.cameras.find(oldDevice)?.modelName ?? activation.category}
-                  oldModel={local.cameras.find(oldDevice)?.model ?? replaced?.model}
+                  category={devices.cameras.find(oldDevice)?.modelName ?? activation.category}
+                  oldModel={devices.cameras.find(oldDevice)?.model ?? replaced?.model}
                   newDevice={activation}
                 />
               )}

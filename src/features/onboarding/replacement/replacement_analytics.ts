@@ -117,7 +117,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
   constructor(
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly setUp: PurchaseDuringSetupReporter,
   ) {}
 
@@ -152,7 +152,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
   #send(event: string): void {
     if (!this.gatekeeper.isOn('mixpanel')) return
     const device = this.#device
-    const old = this.local.cameras.find(device?.replaced?.physicalDeviceIdentifier ?? '')
+    const old = this.devices.cameras.find(device?.replaced?.physicalDeviceIdentifier ?? '')
     const status = old?.subscription?.subscriptionStatus
     const properties = {
       ...(device && { 'IMEI Number (new device)': device.imei }),

@@ -51,7 +51,7 @@ export class SettingsBeforeUserEditsStore {
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'change'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'change'>,
   ) {}
 
   /**
@@ -66,7 +66,7 @@ export class SettingsBeforeUserEditsStore {
       const isUntouched = timestampMs <= Date.parse(updatedAt ?? '') + setupGraceMs
       if (status === 'empty' || !isUntouched) return
       const snapshot = { replacementId, settings: serializeDeviceSettings(settings), timezone: device.timezone }
-      this.choices.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
+      this.preferences.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
     } catch (error) {
       AppLogger.d(`Failed to load the initial settings of a device: ${error}`)
       if (AppFailure.from(error).isConnectionFailure) this.#checked.delete(replacementId)
@@ -91,6 +91,6 @@ export class SettingsBeforeUserEditsStore {
   }
 
   #find(replacementId: number | undefined) {
-    return this.choices.of(snapshots).value.find(each => each.replacementId === replacementId)
+    return this.preferences.of(snapshots).value.find(each => each.replacementId === replacementId)
   }
 }

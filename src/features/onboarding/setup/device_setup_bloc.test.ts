@@ -31,7 +31,7 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
   })
   const save = vi.fn(async () => ({ refused: [], isWaiting: true }))
   const services = {
-    local: { cameras },
+    devices: { cameras },
     onboarding: { usesNewFlow: () => false },
     analytics: { track: () => {} },
     plans: { of: () => ({ data: { plan: isPaused ? {} : undefined } }) },

@@ -31,7 +31,7 @@ const modelsWithoutReminder = new Set<Model>([
 ])
 
 const dependenciesOf = (get: DependencyGetter) => ({
-  local: get(LocalCamerasUseCase),
+  devices: get(LocalCamerasUseCase),
   onboarding: get(DeviceOnboardingRouter),
   analytics: get(DeviceOnboardingAnalyticsUseCase),
   plans: get(DevicePlansStore),
@@ -163,6 +163,6 @@ export class DeviceSetupBloc {
   }
 
   get #camera(): AppCameraModel | undefined {
-    return this.services.local.cameras.find(this.args.cameraId)
+    return this.services.devices.cameras.find(this.args.cameraId)
   }
 }

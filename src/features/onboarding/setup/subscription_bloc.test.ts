@@ -21,8 +21,8 @@ it.each([
   const cloud = { send: async () => [participation] as never }
   const plans = { fetchCurrent: async () => undefined }
   const subscriptions = { getBasicCameraPlans: async () => [plan] }
-  const local = { cameras: new OptimisticList<AppCameraModel>(({ id }) => id) }
+  const devices = { cameras: new OptimisticList<AppCameraModel>(({ id }) => id) }
   const camera = { id: 'a', model: 'other', modelName: 'SCOUT' } as AppCameraModel
-  const bloc = new SubscriptionBloc(cloud, plans, subscriptions, local, camera)
+  const bloc = new SubscriptionBloc(cloud, plans, subscriptions, devices, camera)
   await expect.poll(() => bloc.state.value.data).toMatchObject({ kind: 'new', hasNoAlternative })
 })

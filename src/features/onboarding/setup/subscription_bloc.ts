@@ -51,7 +51,7 @@ export class SubscriptionBloc {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>,
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly camera: AppCameraModel,
   ) {
     void this.load()
@@ -97,7 +97,7 @@ export class SubscriptionBloc {
   /** Whether there is a promotion for this plan. Promotions only apply to a user's first camera. */
   async #hasPromotion(card: PlanCardModel): Promise<boolean> {
     const { model, id } = this.camera
-    const others = this.local.cameras.records.value?.filter(other => other.id !== id) ?? []
+    const others = this.devices.cameras.records.value?.filter(other => other.id !== id) ?? []
     if (others.length > 0 || (model !== 'other' && model >= firstModelWithoutPromotions)) return false
     try {
       const participations = await this.cloud.send(getEventParticipation(id))

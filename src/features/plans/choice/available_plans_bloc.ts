@@ -46,7 +46,7 @@ export class AvailablePlansBloc {
   constructor(
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'cachedCatalog' | 'getBasicCameraPlans'>,
     private readonly plans: Pick<DevicePlansStore, 'of' | 'loadAll'>,
-    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly router: Pick<Router, 'pages'>,
     private readonly args: AvailablePlansPageArguments,
   ) {
@@ -90,7 +90,7 @@ export class AvailablePlansBloc {
   }
 
   get #devices(): readonly string[] {
-    const cameras = this.local.cameras.records.value ?? []
+    const cameras = this.devices.cameras.records.value ?? []
     return cameras.filter(camera => hasPermission(camera, 'viewSubscription')).map(({ id }) => id)
   }
 

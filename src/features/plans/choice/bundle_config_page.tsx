@@ -155,10 +155,10 @@ function About({ camera, plan }: Candidate) {
 
 /** Loads the devices that can share the bundle. They need the right model, and either no plan or monthly billing. */
 function useCandidates(categories: readonly string[]) {
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
   const [candidates, load] = useAsyncData<readonly Candidate[]>(async signal => {
-    const cameras = (local.cameras.records.value ?? []).filter(
+    const cameras = (devices.cameras.records.value ?? []).filter(
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
     )
     const ids = cameras.map(({ id }) => id)

@@ -152,7 +152,7 @@ export default function RemoveCameraPage({
 function useRemoval() {
   const cloud = useDependency(CloudProvider)
   const cameras = useDependency(CamerasBloc)
-  const local = useDependency(LocalCamerasUseCase)
+  const devices = useDependency(LocalCamerasUseCase)
   const sendReason = useSendSurveyAnswer()
   const feedback = useDependency(Feedback)
 
@@ -167,7 +167,7 @@ function useRemoval() {
     } catch (error) {
       // Refused: the device may already be removed, by another phone or by a repeated request.
       if (AppFailure.from(error).kind === 'refused') await cameras.refreshItem(id)
-      if (!local.cameras.find(id)) return true
+      if (!devices.cameras.find(id)) return true
       feedback.showFailure(error, texts.notRemoved(name))
       return false
     } finally {

@@ -42,7 +42,7 @@ export class MulticamUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly local: LocalCamerasUseCase,
+    private readonly devices: LocalCamerasUseCase,
     private readonly gatekeeper: Gatekeeper,
   ) {}
 
@@ -52,7 +52,7 @@ export class MulticamUseCase {
 
   /** The user's other cameras whose settings may be copied, in the order of the list. */
   getCopySources({ id }: AppCameraModel): readonly AppCameraModel[] {
-    return (this.local.cameras.records.value ?? []).filter(
+    return (this.devices.cameras.records.value ?? []).filter(
       camera =>
         isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && hasRunningPlan(camera),
     )
@@ -91,7 +91,7 @@ export class MulticamUseCase {
       const candidate = candidates.find(each => each.camera.id === camera.id)
       return candidate ? problemOf(candidate) : 'unknownSettings'
     }
-    const others = (this.local.cameras.records.value ?? []).filter(
+    const others = (this.devices.cameras.records.value ?? []).filter(
       each => isCamera(each) && each.id !== source.camera.id,
     )
     return {

@@ -15,17 +15,17 @@ const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_te
 export const startupPrompt: StartupPrompt = {
   place: 'news',
   async find(get, from) {
-    const choices = get(PreferenceStore)
+    const preferences = get(PreferenceStore)
     const gatekeeper = get(Gatekeeper)
     const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
-    if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
+    if (!preferences.of(weatherBanner).value || !areLayersThere) return undefined
     // The page is about the weather at the user's cameras, so it's useless for users without cameras.
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
     const open = await preloadStartupPromptPage(get, mapWeatherFeatureAnnouncementRoute, from)
     return () => {
-      choices.set(weatherBanner, false)
+      preferences.set(weatherBanner, false)
       get(AnalyticsUseCase).track('Welcome Screen_Important Update')
       return open()
     }

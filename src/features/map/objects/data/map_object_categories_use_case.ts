@@ -23,12 +23,12 @@ export class MapObjectCategoriesUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /** The cached categories. Undefined before the first load. */
   get cachedTree(): CategoryNode | undefined {
-    const { value } = this.choices.of(storedCategories)
+    const { value } = this.preferences.of(storedCategories)
     return value.length > 0 ? buildMapObjectCategoryTree(value) : undefined
   }
 
@@ -36,8 +36,8 @@ export class MapObjectCategoriesUseCase {
   async load(cachedTree = this.cachedTree): Promise<CategoryNode> {
     const categories = await this.cloud.send(getMapObjectCategories())
     const tree = buildMapObjectCategoryTree(categories)
-    if (cachedTree && isDeepEqual(categories, this.choices.of(storedCategories).value)) return cachedTree
-    this.choices.set(storedCategories, categories)
+    if (cachedTree && isDeepEqual(categories, this.preferences.of(storedCategories).value)) return cachedTree
+    this.preferences.set(storedCategories, categories)
     return tree
   }
 
@@ -51,7 +51,7 @@ export class MapObjectCategoriesUseCase {
    * fails.
    */
   async oldestObjectDate(): Promise<string | undefined> {
-    const cachedDate = this.choices.of(earliestObject).value
+    const cachedDate = this.preferences.of(earliestObject).value
     if (cachedDate) return cachedDate
     try {
       const { oldestMarker } = await this.cloud.send(getMapObjectsStats())
@@ -61,7 +61,7 @@ export class MapObjectCategoriesUseCase {
         .toZonedDateTimeISO(Temporal.Now.timeZoneId())
         .toPlainDateTime()
         .toString({ smallestUnit: 'minute' })
-      this.choices.set(earliestObject, date)
+      this.preferences.set(earliestObject, date)
       return date
     } catch (error) {
       AppLogger.d(`FiltersMapBloc: Cannot load oldest map object date: ${error}`)

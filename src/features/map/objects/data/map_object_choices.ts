@@ -19,24 +19,24 @@ export const recentMarkerKinds = defineUserPreference('recent_marker_items', z.a
 const maxSubtypes = 3
 
 export function saveRecentMarkerKind(
-  choices: Pick<PreferenceStore, 'change'>,
+  preferences: Pick<PreferenceStore, 'change'>,
   type: MarkerType,
   subtype: string,
 ): void {
   if (subtype === '') return
-  choices.change(recentMarkerKinds, previous =>
+  preferences.change(recentMarkerKinds, previous =>
     [{ type, subtype }, ...previous.filter(item => item.subtype !== subtype)].slice(0, maxSubtypes),
   )
 }
 
 /** Remembers the markers' kinds as suggestions for new markers. The last marker has to be the newest. */
 export function saveRecentMarkerKinds(
-  choices: Pick<PreferenceStore, 'change'>,
+  preferences: Pick<PreferenceStore, 'change'>,
   markers: readonly { readonly category: string }[],
 ): void {
   for (const { category } of markers) {
     const { type, subtype } = parseMarkerKind(category)
-    saveRecentMarkerKind(choices, type, subtype)
+    saveRecentMarkerKind(preferences, type, subtype)
   }
 }
 

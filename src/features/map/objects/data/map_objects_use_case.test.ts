@@ -27,7 +27,7 @@ const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlin
 let requests: ApiCall<unknown>[]
 let respond: (apiCall: ApiCall<unknown>) => unknown
 let flags: Readonly<Record<string, boolean>>
-let choices: PreferenceStore
+let preferences: PreferenceStore
 let objects: MapObjectsUseCase
 let stored: Record<string, unknown> | undefined
 
@@ -36,7 +36,7 @@ beforeEach(() => {
   requests = []
   flags = {}
   respond = () => ({ markers: [marker('a')], mapTools: [] })
-  choices = createInMemoryPreferenceStore()
+  preferences = createInMemoryPreferenceStore()
   stored = undefined
   const put = async (box: string, _: string, record: Record<string, unknown>) => {
     if (box === 'MapObjectsDB') stored = record
@@ -52,7 +52,7 @@ beforeEach(() => {
   objects = new MapObjectsUseCase(
     cloud,
     records as unknown as KeyValueStore,
-    choices,
+    preferences,
     { isOn: flag => flags[flag] ?? true },
     { restrict: async (_, offered) => [offered] },
   )
@@ -229,13 +229,13 @@ it('doesn’t confuse two markers that both have the default name of their kind'
 })
 
 it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {
-  const keys = () => getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value).map(({ subtype }) => subtype)
+  const keys = () => getSuggestedMarkerKinds(preferences.of(recentMarkerKinds).value).map(({ subtype }) => subtype)
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
   const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
   respond = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
-  const standKinds = getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value, undefined, ['stands'])
+  const standKinds = getSuggestedMarkerKinds(preferences.of(recentMarkerKinds).value, undefined, ['stands'])
   expect(standKinds.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
 })

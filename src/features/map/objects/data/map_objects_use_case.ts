@@ -94,8 +94,8 @@ export class MapObjectsUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly store: KeyValueStore,
-    private readonly choices: PreferenceStore,
+    private readonly keyValueStore: KeyValueStore,
+    private readonly preferences: PreferenceStore,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly categories: Pick<MapObjectCategoriesUseCase, 'restrict'>,
   ) {
@@ -112,7 +112,7 @@ export class MapObjectsUseCase {
         fromRecord: parseStoredMarker,
       },
       cloud,
-      store,
+      keyValueStore,
     )
     this.tools = new MapObjectStore<MapShape>(
       {
@@ -127,7 +127,7 @@ export class MapObjectsUseCase {
         fromRecord: parseStoredMapShape,
       },
       cloud,
-      store,
+      keyValueStore,
     )
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at
     // once.
@@ -229,8 +229,8 @@ export class MapObjectsUseCase {
     this.#loadedFilter = filter
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
-    saveRecentMarkerKinds(this.choices, markers.slice(-3))
-    this.choices.set(lastKnownMapObjectCount, markers.length + mapTools.length)
+    saveRecentMarkerKinds(this.preferences, markers.slice(-3))
+    this.preferences.set(lastKnownMapObjectCount, markers.length + mapTools.length)
   }
 
   #reportFailure(failure: AppFailure): void {
@@ -257,7 +257,9 @@ export class MapObjectsUseCase {
   }
 
   async #restore(): Promise<void> {
-    const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
+    const stored = await this.keyValueStore
+      .get(box, 'list')
+      .catch(error => AppLogger.d(`No stored map objects: ${error}`))
     const storedList = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
     if (stored) {
       const markers = storedList('markers').flatMap(record => parseStoredMarker(record) ?? [])
@@ -269,7 +271,7 @@ export class MapObjectsUseCase {
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#disposables.add(
       lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
-        void this.store.put(box, 'list', {
+        void this.keyValueStore.put(box, 'list', {
           markers: markers.map(serializeMarkerForStorage),
           mapTools: tools.map(serializeMapShapeForStorage),
         })

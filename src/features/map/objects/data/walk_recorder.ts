@@ -62,7 +62,7 @@ export class WalkRecorder {
     private readonly positions: Pick<PhoneLocationSensor, 'watch'>,
     private readonly motion: Pick<PhoneStillnessMonitor, 'isStill' | 'requestPermission'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
+    private readonly keyValueStore: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
   ) {
     this.restored = this.#restore()
   }
@@ -110,7 +110,7 @@ export class WalkRecorder {
     this.#walk = initialWalkRecording
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
-    await this.store.clearBox(recordedWalkTableName)
+    await this.keyValueStore.clearBox(recordedWalkTableName)
   }
 
   dispose(): void {
@@ -169,12 +169,12 @@ export class WalkRecorder {
     // many points at once.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
-      this.#writing = this.store.put(recordedWalkTableName, String(at), { at, points: part })
+      this.#writing = this.keyValueStore.put(recordedWalkTableName, String(at), { at, points: part })
     }
   }
 
   async #restore(): Promise<void> {
-    const records = await this.store.getAll(recordedWalkTableName).catch(() => [])
+    const records = await this.keyValueStore.getAll(recordedWalkTableName).catch(() => [])
     const points = records
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))

@@ -70,12 +70,12 @@ export class WeatherUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Pick<PreferenceStore, 'of'>,
+    private readonly preferences: Pick<PreferenceStore, 'of'>,
   ) {}
 
   /** Reads the service's URL before each request, since the server may have sent a new one. */
   #request<T>(createApiCall: (gateway: WeatherGatewayConfig) => ApiCall<T>): Promise<T> {
-    return this.cloud.send(createApiCall(this.choices.of(weatherServiceUrlAndKey).value))
+    return this.cloud.send(createApiCall(this.preferences.of(weatherServiceUrlAndKey).value))
   }
 
   /**
