@@ -404,13 +404,13 @@ async function startPhone(local: Cloud) {
     ),
   } as never
   const preferences = createInMemoryPreferenceStore()
-  const objects = new MapObjectsUseCase(
+  const objects = new MapObjectsUseCase({
     cloud,
-    emptyDatabase,
+    keyValueStore: emptyDatabase,
     preferences,
-    { isOn: () => true },
-    { restrict: async all => all },
-  )
+    gatekeeper: { isOn: () => true },
+    categories: { restrict: async (all: readonly string[]) => all },
+  } as never)
   const loaded = objects.waitForLists()
   await pass(1)
   await loaded

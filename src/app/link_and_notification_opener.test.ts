@@ -38,12 +38,7 @@ it('keeps the newest link until it can be opened', async () => {
   const sessionEnded = new Subject<SessionEndReason>()
   const feedback = { showMessage, showFailure, overlays } as never
   const opener = new LinkAndNotificationOpener(
-    { pages } as never,
-    feedback,
-    { state },
-    channel,
-    mode,
-    sessionEnded,
+    { router: { pages }, feedback, lifeCycle: { state }, channel, mode, sessionEnded } as never,
     incoming,
     async () => links,
   )

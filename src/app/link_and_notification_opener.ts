@@ -40,23 +40,22 @@ const trackingParameters = /^utm_|clid$|^mc_[ce]id$|^_hs(enc|mi)$|^mkt_tok$|^igs
  */
 const sessionCheckMs = 60_000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  router: get(Router),
+  feedback: get(Feedback),
+  lifeCycle: get(AppLifeCycle),
+  channel: get(ChannelProvider),
+  mode: get(SpecialModeUseCase).mode,
+  sessionEnded: get(SessionEndNotifier).ended,
+})
+
 /**
  * Opens links that lead to a page of the app, also those of tapped notifications. A link waits until the user is signed
  * in, the home page is open and the app is in the foreground. Only the latest link is kept: it closes the questions of
  * the previous one, as if the user had canceled them.
  */
 export class LinkAndNotificationOpener {
-  static readonly provided = provideWhileAppIsOpen(
-    get =>
-      new LinkAndNotificationOpener(
-        get(Router),
-        get(Feedback),
-        get(AppLifeCycle),
-        get(ChannelProvider),
-        get(SpecialModeUseCase).mode,
-        get(SessionEndNotifier).ended,
-      ),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new LinkAndNotificationOpener(dependenciesOf(get)))
 
   readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
   #isOpening = false
@@ -67,12 +66,7 @@ export class LinkAndNotificationOpener {
   #announced: IncomingLink | undefined
 
   constructor(
-    private readonly router: Pick<Router, 'pages'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'overlays'>,
-    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
-    private readonly mode: SpecialModeUseCase['mode'],
-    private readonly sessionEnded: SessionEndNotifier['ended'],
+    private readonly services: ReturnType<typeof dependenciesOf>,
     private readonly incoming: Observable<IncomingLink> = incomingLinks,
     private readonly loadLinks = loadAppLinks,
   ) {}
@@ -89,15 +83,17 @@ export class LinkAndNotificationOpener {
       this.follow(href)
     }
     this.incoming.subscribe(({ link, source }) => this.follow(link, source))
-    this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
-    this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`Failed to check for an initial link: ${error}`))
-    this.sessionEnded.subscribe(why => why === 'refused' && this.#repeatAfterSignIn())
+    this.services.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
+    this.services.channel
+      .checkInitialDeepLink()
+      .catch(error => AppLogger.w(`Failed to check for an initial link: ${error}`))
+    this.services.sessionEnded.subscribe(why => why === 'refused' && this.#repeatAfterSignIn())
     const changes = [
       this.#newest,
-      this.router.pages.pipe(),
-      this.lifeCycle.state.pipe(),
-      this.mode.pipe(),
-      this.feedback.overlays.pipe(),
+      this.services.router.pages.pipe(),
+      this.services.lifeCycle.state.pipe(),
+      this.services.mode.pipe(),
+      this.services.feedback.overlays.pipe(),
     ]
     combineLatest(changes).subscribe(() => this.#openWhenReady())
   }
@@ -109,10 +105,10 @@ export class LinkAndNotificationOpener {
   }
 
   #openWhenReady(): void {
-    const { value: pages } = this.router.pages
+    const { value: pages } = this.services.router.pages
     const home = pages.find(({ route }) => route === homeLayoutRoute)
-    if (this.#newest.value === undefined || this.lifeCycle.state.value !== 'resumed') return
-    const isDemo = this.mode.value === 'demo'
+    if (this.#newest.value === undefined || this.services.lifeCycle.state.value !== 'resumed') return
+    const isDemo = this.services.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchPageRoute.path) this.#askToLogIn(this.#newest.value)
     // If the user signs out before the home page is ready, the link opens after the next sign-in.
     if (!isDemo) void home?.scope.then(scope => this.#openNewest(home, scope))
@@ -121,7 +117,7 @@ export class LinkAndNotificationOpener {
   async #openNewest(home: PageStackEntry, scope: DependencyScope): Promise<void> {
     const link = this.#newest.value
     if (link === undefined) return
-    const { value: dialogs } = this.feedback.overlays
+    const { value: dialogs } = this.services.feedback.overlays
     if (this.#isOpening) {
       for (const dialog of dialogs) if (!this.#previousDialogs.includes(dialog)) dialog.close()
       return
@@ -130,7 +126,7 @@ export class LinkAndNotificationOpener {
     this.#previousDialogs = dialogs
     this.#lastOpened = { link, atMs: performance.now() }
     this.#newest.next(undefined)
-    const opening = this.#open(link, scope, () => this.router.pages.value.includes(home))
+    const opening = this.#open(link, scope, () => this.services.router.pages.value.includes(home))
     scope.get(AppOpenedByLinkFlag).whenTargetOpened = opening
     await opening
     this.#isOpening = false
@@ -149,8 +145,8 @@ export class LinkAndNotificationOpener {
   #askToLogIn(link: IncomingLink): void {
     if (this.#announced === link) return
     this.#announced = link
-    const isSigningUp = this.router.pages.value.at(-1)?.path === accountCreationRoute.path
-    this.feedback.showMessage(isSigningUp ? texts.linkWaitsForSignUp : texts.linkWaits, { staticText: true })
+    const isSigningUp = this.services.router.pages.value.at(-1)?.path === accountCreationRoute.path
+    this.services.feedback.showMessage(isSigningUp ? texts.linkWaitsForSignUp : texts.linkWaits, { staticText: true })
   }
 
   async #open({ link, source }: IncomingLink, home: DependencyScope, isHomeOpen: () => boolean): Promise<void> {
@@ -172,16 +168,18 @@ export class LinkAndNotificationOpener {
         if (found !== undefined) return await handler.open(get, found, source)
       }
       AppLogger.e('Deep link parsing failed')
-      this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
+      this.services.feedback.showMessage(texts.linkUnknown, { type: 'error' })
     } catch (error) {
       AppLogger.w(`A link didn't open: ${error}`)
       // The user sees why the home has closed.
       if (!isHomeOpen()) return
       const { kind } = AppFailure.from(error)
-      if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
+      if (kind === 'refused' || kind === 'cancelled') this.services.feedback.showFailure(error, commonTexts.linkFailed)
       else home.get(LinkedPageOpener).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
-      this.channel.clearDeepLink().catch(error => AppLogger.w(`Failed to clear the link in the native app: ${error}`))
+      this.services.channel
+        .clearDeepLink()
+        .catch(error => AppLogger.w(`Failed to clear the link in the native app: ${error}`))
     }
   }
 }

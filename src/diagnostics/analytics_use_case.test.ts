@@ -20,7 +20,13 @@ beforeEach(() => {
   readUser.mockReset().mockResolvedValue(user)
   service = new InMemoryProductAnalytics()
   push = new InMemoryPushNotificationService()
-  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
+  analytics = new AnalyticsUseCase({
+    service,
+    pushService: push,
+    gatekeeper: new Gatekeeper(),
+    readUser,
+    readUserId: async () => '123',
+  } as never)
 })
 afterEach(() => {
   vi.useRealTimers()

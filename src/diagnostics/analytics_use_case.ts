@@ -1,5 +1,5 @@
 import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
-import { provideWhileAppIsOpen } from '../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../kernel/scope'
 import { PushNotificationService } from '../platform/push_service'
 import { getTextScale } from '../theme/text_scale'
 import { formatUtcDateTime } from '../utils/text'
@@ -10,22 +10,22 @@ import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 
 const userStaysFreshMs = 300_000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  service: get(ProductAnalytics),
+  pushService: get(PushNotificationService),
+  gatekeeper: get(Gatekeeper),
+  /** Resolves to undefined if no user is signed in. */
+  readUser: () => get(CurrentUserProvider).forAnalytics(),
+  readUserId: () => get(CurrentUserProvider).getId(),
+})
+
 /**
  * Sends analytics events with the user's properties, but only for users of the US region, and while the feature flag is
  * on. Before a sign-in, the region of the phone's time zone counts. Events for the push service are always sent.
  * Tracking an event neither throws nor delays the caller.
  */
 export class AnalyticsUseCase {
-  static readonly provided = provideWhileAppIsOpen(
-    get =>
-      new AnalyticsUseCase(
-        get(ProductAnalytics),
-        get(PushNotificationService),
-        get(Gatekeeper),
-        () => get(CurrentUserProvider).forAnalytics(),
-        () => get(CurrentUserProvider).getId(),
-      ),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new AnalyticsUseCase(dependenciesOf(get)))
 
   /**
    * Events that haven't been sent yet, because the app is still reading the user properties that each event contains.
@@ -35,24 +35,17 @@ export class AnalyticsUseCase {
   #reading: Promise<AnalyticsUser | undefined> | undefined
   #userId: string | undefined
 
-  constructor(
-    private readonly service: ProductAnalytics,
-    private readonly pushService: PushNotificationService,
-    private readonly gatekeeper: Gatekeeper,
-    /** Resolves to undefined if no user is signed in. */
-    private readonly readUser: () => Promise<AnalyticsUser | undefined>,
-    private readonly readUserId: () => Promise<string | undefined>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   get isEnabled(): boolean {
-    return AppConfig.region === 'us' && this.gatekeeper.isOn('mixpanel')
+    return AppConfig.region === 'us' && this.services.gatekeeper.isOn('mixpanel')
   }
 
   track(name: string, properties: AnalyticsProperties = {}): void {
     if (!this.isEnabled) return
     const sending = this.#refreshUser()
       .then(
-        () => this.service.track(name, { ...properties, ...this.#user?.properties }),
+        () => this.services.service.track(name, { ...properties, ...this.#user?.properties }),
         error => AppLogger.e(`Failed to track event: ${name}`, error),
       )
       .finally(() => this.#waiting.delete(sending))
@@ -64,31 +57,31 @@ export class AnalyticsUseCase {
    * events, these are sent in every region.
    */
   async trackForPush(name: string, properties: AnalyticsProperties = {}): Promise<void> {
-    const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
+    const userId = this.#userId ?? (await this.services.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
     const eventName = name.startsWith('live_view') ? name : `${httpHeaderAndAnalyticsPrefix}_${name}`
-    this.pushService.track(eventName, { ...properties, ...user })
+    this.services.pushService.track(eventName, { ...properties, ...user })
   }
 
   identify(userId: string): void {
     this.#userId = userId
-    if (this.isEnabled) this.service.identify(userId)
-    this.pushService.setNamedUser(namedUser(userId))
+    if (this.isEnabled) this.services.service.identify(userId)
+    this.services.pushService.setNamedUser(namedUser(userId))
   }
 
   /** Sends user properties to the analytics service, by default all of them. */
   async updateUserProperties(properties?: AnalyticsProperties): Promise<void> {
     if (!this.isEnabled) return
     try {
-      this.service.setUserProperties(properties ?? peopleProperties(await this.readUser()))
+      this.services.service.setUserProperties(properties ?? peopleProperties(await this.services.readUser()))
     } catch (error) {
       AppLogger.e('Analytics: Failed to set user properties', error)
     }
   }
 
   setUserPropertiesOnce(properties: AnalyticsProperties): void {
-    if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
+    if (this.isEnabled) this.services.service.setUserPropertiesOnce(properties)
   }
 
   /** Makes the next event load the user's properties again, such as the number of cameras. */
@@ -103,8 +96,8 @@ export class AnalyticsUseCase {
     this.#user = undefined
     this.#reading = undefined
     // Elsewhere, the service would only now store an ID.
-    if (AppConfig.region === 'us') this.service.reset()
-    this.pushService.reset()
+    if (AppConfig.region === 'us') this.services.service.reset()
+    this.services.pushService.reset()
   }
 
   /**
@@ -114,7 +107,7 @@ export class AnalyticsUseCase {
   async #refreshUser(): Promise<void> {
     const isFresh = this.#user?.hasCameras && performance.now() - this.#user.readAt < userStaysFreshMs
     if (isFresh || this.#reading) return
-    const reading = this.readUser()
+    const reading = this.services.readUser()
     this.#reading = reading
     try {
       const user = await reading

@@ -15,7 +15,13 @@ const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
 function make(gatekeeper: Gatekeeper, user?: FeatureFlagUser) {
   const packageInfo = new AppNameAndVersion('Quarrow Cam', '6.5.0', 'x')
-  return new FlagDuzuvUseCase(gatekeeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
+  return new FlagDuzuvUseCase({
+    gatekeeper,
+    packageInfo,
+    deviceInfo: new DeviceInfoManager(),
+    findUser: async () => user,
+    lifeCycle: { state },
+  } as never)
 }
 
 beforeEach(() => {

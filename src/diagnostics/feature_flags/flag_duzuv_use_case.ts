@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppConfig } from '../../kernel/app_config'
 import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { AppNameAndVersion } from '../../platform/app_name_and_version'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -27,32 +27,25 @@ const firstPauseMs = 100
 const responseTimeoutMs = 20_000
 const startTimeoutMs = 6000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  gatekeeper: get(Gatekeeper),
+  packageInfo: get(AppNameAndVersion),
+  deviceInfo: get(DeviceInfoManager),
+  findUser: () => get(CurrentUserProvider).forFlags(),
+  lifeCycle: get(AppLifeCycle),
+})
+
 /** Loads the feature flags for the current user and phone. */
 export class FlagDuzuvUseCase {
-  static readonly provided = provideWhileAppIsOpen(
-    get =>
-      new FlagDuzuvUseCase(
-        get(Gatekeeper),
-        get(AppNameAndVersion),
-        get(DeviceInfoManager),
-        () => get(CurrentUserProvider).forFlags(),
-        get(AppLifeCycle),
-      ),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new FlagDuzuvUseCase(dependenciesOf(get)))
 
   #lastFetch: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
   #requestCount = 0
   #latestApplied = 0
 
-  constructor(
-    private readonly gatekeeper: Gatekeeper,
-    private readonly packageInfo: AppNameAndVersion,
-    private readonly deviceInfo: DeviceInfoManager,
-    private readonly findUser: () => Promise<FeatureFlagUser | undefined>,
-    lifeCycle: AppLifeCycle,
-  ) {
-    lifeCycle.state.pipe(skip(1)).subscribe(state => {
-      if (state === 'resumed' && gatekeeper.isOn('oldFileManagerApi')) void this.refresh()
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    services.lifeCycle.state.pipe(skip(1)).subscribe(state => {
+      if (state === 'resumed' && services.gatekeeper.isOn('oldFileManagerApi')) void this.refresh()
     })
   }
 
@@ -96,7 +89,7 @@ export class FlagDuzuvUseCase {
 
   async #start(): Promise<void> {
     const requestNumber = ++this.#requestCount
-    const user = await this.findUser()
+    const user = await this.services.findUser()
     const fetchFlags = user
       ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
       : () => this.#fetchWithoutUser()
@@ -114,7 +107,7 @@ export class FlagDuzuvUseCase {
     if (requestNumber < this.#latestApplied) return
     this.#latestApplied = requestNumber
     this.#lastFetch = fetchFlags
-    this.gatekeeper.install(flags)
+    this.services.gatekeeper.install(flags)
   }
 
   async #fetchForIdentity(identifier: string, traits: readonly Trait[]): Promise<ReadonlyMap<string, boolean>> {
@@ -142,11 +135,11 @@ export class FlagDuzuvUseCase {
   }
 
   #deviceTraits(): Trait[] {
-    const { version, buildNumber } = this.packageInfo
+    const { version, buildNumber } = this.services.packageInfo
     return [
       trait('appVersion', version),
       trait('buildNumber', /^\d+$/.test(buildNumber) ? Number(buildNumber) : 0),
-      trait('osVersion', `Android ${this.deviceInfo.osVersion}`),
+      trait('osVersion', `Android ${this.services.deviceInfo.osVersion}`),
       trait('osName', 'Android'),
     ]
   }

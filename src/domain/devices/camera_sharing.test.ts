@@ -30,7 +30,7 @@ async function open() {
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
   const preferences = createInMemoryPreferenceStore()
-  const sharing = new CameraSharingUseCase(cloud as never, devices, tokens as never, analytics as never, preferences)
+  const sharing = new CameraSharingUseCase({ cloud, devices, tokens, analytics, preferences } as never)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
   const invites = new DeviceSharingInvitationsBloc(sharing, { container, refreshItem } as never, { eventsByDevice })

@@ -12,7 +12,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -21,29 +21,22 @@ import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { cachedDeviceSharingStates, isSameSharedDevice } from './sharing_states'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  devices: get(LocalCamerasUseCase),
+  tokens: get(TokenStorageUseCase),
+  analytics: get(AnalyticsUseCase),
+  preferences: get(PreferenceStore),
+})
+
 /**
  * Shares the user's devices with others, and accepts or refuses devices that others share. If the server refuses a
  * change, the method rejects and the data in the app stays as it is.
  */
 export class CameraSharingUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new CameraSharingUseCase(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(TokenStorageUseCase),
-        get(AnalyticsUseCase),
-        get(PreferenceStore),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new CameraSharingUseCase(dependenciesOf(get)))
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly tokens: TokenStorageUseCase,
-    private readonly analytics: AnalyticsUseCase,
-    private readonly preferences: PreferenceStore,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Devices that others have offered to share with the user. */
   getShareInvites(): Promise<readonly CameraModel[]> {
@@ -67,8 +60,8 @@ export class CameraSharingUseCase {
   async unshareDevices(emails: readonly string[], ids: readonly string[]): Promise<void> {
     await this.#send('remove shared camera', unshareMultiple(ids, emails))
     this.#changeSharedWith(ids, current => current.filter(email => !emails.includes(email)))
-    const devices = ids.flatMap(id => this.devices.cameras.find(id) ?? [])
-    this.preferences.change(cachedDeviceSharingStates, states =>
+    const devices = ids.flatMap(id => this.services.devices.cameras.find(id) ?? [])
+    this.services.preferences.change(cachedDeviceSharingStates, states =>
       states?.map(state =>
         devices.some(device => isSameSharedDevice(state, device))
           ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
@@ -80,7 +73,7 @@ export class CameraSharingUseCase {
   /** Accepts a share offer. Refresh the device afterwards, to add it to the app's device list. */
   async acceptShare(id: string): Promise<void> {
     await this.#send('accept sharing camera', acceptShare(id))
-    void this.analytics.updateUserProperties()
+    void this.services.analytics.updateUserProperties()
   }
 
   /** Refuses a share offer, or removes a shared device that was accepted before. */
@@ -90,18 +83,18 @@ export class CameraSharingUseCase {
   }
 
   async refuseAllShares(ids: readonly string[]): Promise<void> {
-    const email = (await this.tokens.read('email')) ?? ''
+    const email = (await this.services.tokens.read('email')) ?? ''
     await this.#send('refuse sharing cameras', refuseMultipleShares([email], ids))
     this.#removeFromList(ids)
   }
 
   #removeFromList(ids: readonly string[]): void {
-    this.devices.cameras.remove(...ids.filter(id => this.devices.cameras.find(id)))
-    void this.analytics.updateUserProperties()
+    this.services.devices.cameras.remove(...ids.filter(id => this.services.devices.cameras.find(id)))
+    void this.services.analytics.updateUserProperties()
   }
 
   #changeSharedWith(ids: readonly string[], change: (emails: readonly string[]) => readonly string[]): void {
-    this.devices.cameras.changeAll(ids, ({ sharedWith: current }) => {
+    this.services.devices.cameras.changeAll(ids, ({ sharedWith: current }) => {
       const sharedWith = change(current)
       return { sharedWith, sharedWithCount: sharedWith.length }
     })
@@ -109,7 +102,7 @@ export class CameraSharingUseCase {
 
   async #send<T>(action: string, operation: ApiCall<T>): Promise<T> {
     try {
-      return await this.cloud.send(operation)
+      return await this.services.cloud.send(operation)
     } catch (error) {
       AppLogger.d(`Failed to ${action} ${AppFailure.from(error).code ?? 'error'} ${error}`)
       throw error

@@ -45,13 +45,13 @@ function open(): CamerasBloc {
     if (groups instanceof AppFailure) throw groups
     return groups
   }
-  const bloc = new CamerasBloc(
-    { send, deviceRefusals } as never,
-    { load, loadOne, loadRecords } as never,
+  const bloc = new CamerasBloc({
+    cloud: { send, deviceRefusals },
+    cameras: { load, loadOne, loadRecords },
     devices,
-    { showMessage, message, whileLoading: (work: Promise<unknown>) => work } as never,
-    channel as never,
-  )
+    feedback: { showMessage, message, whileLoading: (work: Promise<unknown>) => work },
+    channel,
+  } as never)
   opened.push(bloc)
   return bloc
 }

@@ -5,7 +5,7 @@ import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -29,18 +29,17 @@ const joinLimitMs = 15_000
  */
 const sameRefusalMs = 2000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  cameras: get(CamerasUseCase),
+  devices: get(LocalCamerasUseCase),
+  feedback: get(Feedback),
+  channel: get(ChannelProvider),
+})
+
 /** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new CamerasBloc(
-        get(CloudProvider),
-        get(CamerasUseCase),
-        get(LocalCamerasUseCase),
-        get(Feedback),
-        get(ChannelProvider),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new CamerasBloc(dependenciesOf(get)))
 
   readonly #container = new BehaviorSubject<Loadable<GroupContainer>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
@@ -58,27 +57,26 @@ export class CamerasBloc {
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
   readonly #records = new DeduplicatedRequest(signal => this.#loadRecords(signal), joinLimitMs)
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly cameras: CamerasUseCase,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly feedback: Feedback,
-    channel: ChannelProvider,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(this.#load)
     this.#opened.add(this.#records)
-    const lists = [devices.cameras.records, devices.groups.records, this.#selected, this.#status] as const
+    const lists = [
+      services.devices.cameras.records,
+      services.devices.groups.records,
+      this.#selected,
+      this.#status,
+    ] as const
     this.#opened.add(combineLatest(lists).subscribe(() => this.#publish()))
     this.#opened.add(
-      channel.addHandler({
+      services.channel.addHandler({
         method: 'refreshCameras',
         handle: id => void (id === undefined ? this.refresh() : this.refreshItem(id)),
       }),
     )
     // Open pages then notice that a device was removed, or that the user has lost the right to it.
     this.#opened.add(
-      cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(sameRefusalMs) || this.#records.run())),
+      services.cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(sameRefusalMs) || this.#records.run())),
     )
   }
 
@@ -129,9 +127,9 @@ export class CamerasBloc {
 
   /** Refreshes one device. If that fails, or the device is gone, reloads the whole list. */
   async refreshItem(id: string): Promise<void> {
-    const isNew = this.devices.cameras.find(id) === undefined
+    const isNew = this.services.devices.cameras.find(id) === undefined
     try {
-      if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') {
+      if ((await this.services.cameras.loadOne(id, this.#closed.signal)) === 'found') {
         // The response for a single new device doesn't contain its position in the list.
         if (isNew) void this.#records.run('after')
         return
@@ -147,17 +145,17 @@ export class CamerasBloc {
    * and the method returns undefined. Call this before a decision that depends on the device's battery or firmware.
    */
   async getWithStatus(device: AppCameraModel): Promise<AppCameraModel | undefined> {
-    const findCurrent = () => this.devices.cameras.find(device.id) ?? device
+    const findCurrent = () => this.services.devices.cameras.find(device.id) ?? device
     if (findCurrent().statusIs === 'known') return findCurrent()
     try {
-      await this.feedback.whileLoading(this.refreshItem(device.id))
+      await this.services.feedback.whileLoading(this.refreshItem(device.id))
     } catch {
       // The user has stopped waiting.
       return undefined
     }
     const current = findCurrent()
     if (current.statusIs === 'known') return current
-    this.feedback.showMessage(texts.statusMissing(device.name), { type: 'error' })
+    this.services.feedback.showMessage(texts.statusMissing(device.name), { type: 'error' })
     return undefined
   }
 
@@ -174,7 +172,7 @@ export class CamerasBloc {
   /** Loads the devices without their details. */
   async #loadRecords(signal: AbortSignal): Promise<'ready' | 'failed'> {
     try {
-      await this.cameras.loadRecords(signal)
+      await this.services.cameras.loadRecords(signal)
       return 'ready'
     } catch (error) {
       AppLogger.d(`Failed to load the list of devices: ${error}`)
@@ -186,7 +184,7 @@ export class CamerasBloc {
     this.#status.next('loading')
     void this.#loadGroups(signal)
     try {
-      await this.cameras.load(signal)
+      await this.services.cameras.load(signal)
       if (!signal.aborted) {
         this.#status.next('ready')
         this.#isLossReported = false
@@ -195,7 +193,7 @@ export class CamerasBloc {
     } catch (error) {
       // Without a connection, the request fails before the cached devices have been read. Wait for these devices, so
       // that the app shows them instead of only an error.
-      await this.devices.restored
+      await this.services.devices.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       const failure = AppFailure.from(error)
@@ -212,28 +210,29 @@ export class CamerasBloc {
     const isRepeated = this.#reason === 'openedPage' && this.#isLossReported && failure.isConnectionFailure
     this.#isLossReported = failure.isConnectionFailure
     // Don't replace a visible message: it may be about the user's last action, which is more important.
-    const isMessageShown = this.feedback.message.value !== undefined
+    const isMessageShown = this.services.feedback.message.value !== undefined
     if (!this.#container.value.data || isRepeated || isMessageShown) return
-    this.feedback.showMessage(texts.refreshError, { type: 'error' })
+    this.services.feedback.showMessage(texts.refreshError, { type: 'error' })
   }
 
   /** Loads the groups. Never rejects: the devices are useful without groups, too. */
   async #loadGroups(signal: AbortSignal): Promise<void> {
     this.#areGroupsMissing.next(false)
     try {
-      await loadGroups(this.cloud, this.devices, signal)
+      await loadGroups(this.services.cloud, this.services.devices, signal)
     } catch (error) {
-      await this.devices.restored
+      await this.services.devices.restored
       if (signal.aborted || isCancelled(error)) return
       AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
-      this.#areGroupsMissing.next(this.devices.groups.records.value === undefined)
+      this.#areGroupsMissing.next(this.services.devices.groups.records.value === undefined)
     }
   }
 
   #publish(): void {
-    const cameras = this.devices.cameras.records.value
+    const cameras = this.services.devices.cameras.records.value
     const status = this.#status.value
-    const data = cameras && combineCamerasAndGroups(cameras, this.devices.groups.records.value, this.#selected.value)
+    const data =
+      cameras && combineCamerasAndGroups(cameras, this.services.devices.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })

@@ -53,7 +53,7 @@ function start(...cached: [number, object][]): void {
   devices.cameras.setCached(records)
   const preferences = createInMemoryPreferenceStore()
   const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, preferences)
-  cameras = new CamerasUseCase(cloud as never, devices, statuses, new Gatekeeper())
+  cameras = new CamerasUseCase({ cloud, devices, statuses, gatekeeper: new Gatekeeper() } as never)
 }
 
 const paths = {

@@ -7,7 +7,7 @@ import { sendInBatches } from '../../cloud/send_in_batches'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
@@ -34,40 +34,33 @@ const isListed = ({ lifecycleState }: CameraModel) => !unlistedStates.includes(l
 const isFeeder = ({ deviceModel }: CameraModel) => deviceTypeOf(deviceModel) === 'feeder'
 const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  devices: get(LocalCamerasUseCase),
+  statuses: get(DeviceStatusesUseCase),
+  gatekeeper: get(Gatekeeper),
+  analytics: get(AnalyticsUseCase),
+})
+
 /**
  * Loads the user's devices into the local list, then adds their statuses, plans and latest photos. If a request
  * fails, the previous values are kept.
  */
 export class CamerasUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new CamerasUseCase(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(DeviceStatusesUseCase),
-        get(Gatekeeper),
-        get(AnalyticsUseCase),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new CamerasUseCase(dependenciesOf(get)))
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly statuses: DeviceStatusesUseCase,
-    private readonly gatekeeper: Gatekeeper,
-    private readonly analytics?: Pick<AnalyticsUseCase, 'updateUserProperties'>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Loads all devices. Resolves without waiting for their details, such as statuses and plans. If the devices can't be
    * loaded, rejects and leaves the list as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
-    const response = this.devices.cameras.startRequest()
+    const response = this.services.devices.cameras.startRequest()
     const latest = this.#getLatest(signal)
-    const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
+    const devices = (await this.services.cloud.send(getCameras(), { signal })).filter(isListed)
     // Wait until the cached devices have been read, to keep their statuses: this response doesn't contain any.
-    await this.devices.restored
+    await this.services.devices.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
     response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
@@ -76,7 +69,9 @@ export class CamerasUseCase {
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     void Promise.all(details).then(() => {
       if (signal?.aborted) return
-      void this.analytics?.updateUserProperties(getUserDevicesAnalyticsProperties(this.devices.cameras.records.value))
+      void this.services.analytics?.updateUserProperties(
+        getUserDevicesAnalyticsProperties(this.services.devices.cameras.records.value),
+      )
     })
   }
 
@@ -85,12 +80,12 @@ export class CamerasUseCase {
    * device was added, or if the user may now control a device whose plan wasn't loaded before.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
-    const response = this.devices.cameras.startRequest()
-    const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
-    await this.devices.restored
+    const response = this.services.devices.cameras.startRequest()
+    const devices = (await this.services.cloud.send(getCameras(), { signal })).filter(isListed)
+    await this.services.devices.restored
     signal?.throwIfAborted()
     const isNew = devices.some(device => {
-      const cached = this.devices.cameras.find(idOf(device))
+      const cached = this.services.devices.cameras.find(idOf(device))
       return !cached || (hasPermission(device, 'requestOnDemand') && !hasPermission(cached, 'requestOnDemand'))
     })
     const byId = new Map(devices.map(device => [idOf(device), device]))
@@ -100,9 +95,9 @@ export class CamerasUseCase {
 
   /** Loads one device with its details, or removes it from the list if the user doesn't have it any more. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
-    const response = this.devices.cameras.startRequest()
+    const response = this.services.devices.cameras.startRequest()
     const latest = this.#getLatest(signal)
-    const device = await this.cloud.send(getCameraById(id), { signal })
+    const device = await this.services.cloud.send(getCameraById(id), { signal })
     if (!device || !isListed(device)) {
       response.put(id, undefined)
       return 'gone'
@@ -120,13 +115,13 @@ export class CamerasUseCase {
    * cached.
    */
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
-    const cached = this.devices.cameras.find(id)?.onboardingDate
+    const cached = this.services.devices.cameras.find(id)?.onboardingDate
     if (cached) return cached
     const onboardingDate = await this.#orUndefined(
       `onboarding date for ${cloudId}`,
-      this.cloud.send(getOnboardDate(cloudId)),
+      this.services.cloud.send(getOnboardDate(cloudId)),
     )
-    if (onboardingDate) this.devices.cameras.change(id, () => ({ onboardingDate }))
+    if (onboardingDate) this.services.devices.cameras.change(id, () => ({ onboardingDate }))
     return onboardingDate
   }
 
@@ -159,7 +154,7 @@ export class CamerasUseCase {
   async #getStatuses(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const nonFeeders = devices.filter(device => !isFeeder(device))
     if (nonFeeders.length === 0) return new Map()
-    const request = this.statuses.getStatuses(devices.map(idOf), signal)
+    const request = this.services.statuses.getStatuses(devices.map(idOf), signal)
     const statuses = await this.#orUndefined('statuses', request)
     if (!statuses) return this.#withoutStatuses(nonFeeders, 'cameras')
     return byDevice(nonFeeders, device => {
@@ -170,7 +165,7 @@ export class CamerasUseCase {
 
   async #getFeederStatuses(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
-    const statuses = await this.#orUndefined('feeder statuses', this.statuses.getFeederStatuses(ids, signal))
+    const statuses = await this.#orUndefined('feeder statuses', this.services.statuses.getFeederStatuses(ids, signal))
     if (!statuses) return this.#withoutStatuses(feeders, 'feeders')
     return byDevice(feeders, feeder => {
       const status = statuses.find(({ deviceId }) => deviceId === feeder.deviceId)
@@ -179,7 +174,7 @@ export class CamerasUseCase {
   }
 
   #withoutStatuses(devices: readonly CameraModel[], kind: 'cameras' | 'feeders'): Fields {
-    const statusToldAt = this.statuses.lastReceivedAt(kind)
+    const statusToldAt = this.services.statuses.lastReceivedAt(kind)
     return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
   }
 
@@ -188,7 +183,7 @@ export class CamerasUseCase {
    * is cached, marks it as missing.
    */
   #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
-    const cached = this.devices.cameras.find(idOf(device))
+    const cached = this.services.devices.cameras.find(idOf(device))
     return cached?.statusIs === 'known'
       ? { statusToldAt: cached.statusToldAt ?? statusToldAt }
       : { statusIs: 'missing' }
@@ -196,7 +191,7 @@ export class CamerasUseCase {
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
-    const request = sendInBatches(ids, batch => this.cloud.send(getFeederStates(batch), { signal }))
+    const request = sendInBatches(ids, batch => this.services.cloud.send(getFeederStates(batch), { signal }))
     const states = (await this.#orUndefined('feeder states', request))?.flat()
     return byDevice(feeders, feeder => {
       const state = states?.find(({ deviceId }) => deviceId === feeder.deviceId)
@@ -207,7 +202,9 @@ export class CamerasUseCase {
   async #getPlans(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     if (devices.length === 0) return new Map()
     // With paused plans: otherwise, the app would offer to buy a new one.
-    const request = sendInBatches(devices.map(idOf), ids => this.cloud.send(getCamerasPlan(ids, true), { signal }))
+    const request = sendInBatches(devices.map(idOf), ids =>
+      this.services.cloud.send(getCamerasPlan(ids, true), { signal }),
+    )
     const plans = (await this.#orUndefined('plans', request))?.flat()
     if (!plans) return new Map()
     return byDevice(devices, device => {
@@ -221,8 +218,11 @@ export class CamerasUseCase {
    * before the devices are loaded.
    */
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
-    const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
-    const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
+    const shortUrls = this.services.gatekeeper.isOn('cloudFrontShortenURL')
+    const items = await this.#orUndefined(
+      'latest pictures',
+      this.services.cloud.send(getLatest({ shortUrls }), { signal }),
+    )
     return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoDetails(item)]))
   }
 

@@ -39,14 +39,14 @@ beforeEach(async () => {
   const cloud = { send } as never
   const tokens = { getStoredUserId: async () => 5 } as never
   const groups = new CamerasGroupUseCase(cloud, devices)
-  bloc = new DeviceSortOrderBloc(
+  bloc = new DeviceSortOrderBloc({
     cloud,
     devices,
     groups,
     tokens,
-    { track() {} } as never,
-    { showMessage, showFailure: showMessage } as never,
-  )
+    analytics: { track() {} },
+    feedback: { showMessage, showFailure: showMessage },
+  } as never)
 })
 afterEach(() => devices.dispose())
 

@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
@@ -24,42 +24,34 @@ const sortedBy = (order: readonly string[], current: readonly string[]): readonl
   ...current.filter(each => !order.includes(each)),
 ]
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  devices: get(LocalCamerasUseCase),
+  groups: get(CamerasGroupUseCase),
+  tokens: get(TokenStorageUseCase),
+  analytics: get(AnalyticsUseCase),
+  feedback: get(Feedback),
+})
+
 /** Changes the order of devices and groups. Each method resolves to whether the server has accepted the new order. */
 export class DeviceSortOrderBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new DeviceSortOrderBloc(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(CamerasGroupUseCase),
-        get(TokenStorageUseCase),
-        get(AnalyticsUseCase),
-        get(Feedback),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new DeviceSortOrderBloc(dependenciesOf(get)))
 
   readonly #cameras = new DeviceListOrderSaver<string>(
     order => this.#sendCameras(order),
-    order => this.devices.cameras.order(order),
+    order => this.services.devices.cameras.order(order),
   )
   readonly #groups = new DeviceListOrderSaver<string>(
-    order => this.groups.setGroupsOrder(order.map(Number)),
-    order => this.devices.groups.order(order),
+    order => this.services.groups.setGroupsOrder(order.map(Number)),
+    order => this.services.devices.groups.order(order),
   )
   readonly #members = new Map<number, DeviceListOrderSaver<string>>()
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly groups: CamerasGroupUseCase,
-    private readonly tokens: TokenStorageUseCase,
-    private readonly analytics: AnalyticsUseCase,
-    private readonly feedback: Feedback,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Moves a device in the list of all devices. `typeOfView` is the name of the current view in analytics events. */
   async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
-    const previous = this.devices.cameras.records.value?.map(({ id }) => id) ?? []
+    const previous = this.services.devices.cameras.records.value?.map(({ id }) => id) ?? []
     const failure = await this.#cameras.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
   }
@@ -69,9 +61,9 @@ export class DeviceSortOrderBloc {
    * moved to the end.
    */
   async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
-    const previous = this.devices.groups.find(String(id))?.devices
+    const previous = this.services.devices.groups.find(String(id))?.devices
     if (!previous) return false
-    const visible = previous.filter(device => this.devices.cameras.find(device))
+    const visible = previous.filter(device => this.services.devices.cameras.find(device))
     const failure = await this.#membersOf(id).save(previous, [
       ...moveArrayItemBeforeIndex(visible, from, to),
       ...previous.filter(device => !visible.includes(device)),
@@ -80,7 +72,7 @@ export class DeviceSortOrderBloc {
   }
 
   async reorderGroups(from: number, to: number, typeOfView?: string): Promise<boolean> {
-    const previous = this.devices.groups.records.value?.map(({ id }) => String(id)) ?? []
+    const previous = this.services.devices.groups.records.value?.map(({ id }) => String(id)) ?? []
     const failure = await this.#groups.save(previous, moveArrayItemBeforeIndex(previous, from, to))
     return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
   }
@@ -90,22 +82,23 @@ export class DeviceSortOrderBloc {
     if (existing) return existing
     const queue = new DeviceListOrderSaver<string>(
       order =>
-        this.groups.setGroupDevicesOrder(
+        this.services.groups.setGroupDevicesOrder(
           group,
-          order.filter(device => this.devices.cameras.find(device)),
+          order.filter(device => this.services.devices.cameras.find(device)),
         ),
-      order => this.devices.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
+      order =>
+        this.services.devices.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
     )
     this.#members.set(group, queue)
     return queue
   }
 
   async #sendCameras(order: readonly string[]): Promise<void> {
-    const userId = await this.tokens.getStoredUserId()
+    const userId = await this.services.tokens.getStoredUserId()
     // In demo mode, there is no user ID, so the order is only stored on the phone.
     if (userId === undefined) return
-    const cloudIds = order.flatMap(id => this.devices.cameras.find(id)?.cloudId ?? [])
-    await this.cloud.send(setCamerasOrder(userId, cloudIds))
+    const cloudIds = order.flatMap(id => this.services.devices.cameras.find(id)?.cloudId ?? [])
+    await this.services.cloud.send(setCamerasOrder(userId, cloudIds))
   }
 
   #report(
@@ -114,11 +107,11 @@ export class DeviceSortOrderBloc {
     event: string,
     typeOfView: string | undefined,
   ): boolean {
-    if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
+    if (!failure && typeOfView) this.services.analytics.track(event, { 'Type of View': typeOfView })
     // Show no message after a sign-out, which aborts the request. After other errors, the list shows the previous
     // order again, so tell the user.
     if (failure && failure.kind !== 'cancelled')
-      this.feedback.showMessage(failure.explanation ?? errorMessage, { type: 'error' })
+      this.services.feedback.showMessage(failure.explanation ?? errorMessage, { type: 'error' })
     return !failure
   }
 }

@@ -72,23 +72,29 @@ it.each([
     devices.cameras.setCached([camera])
     const state = new BehaviorSubject<AppLifeCycleState>('resumed')
     const cloud = new CloudProvider([], [], undefined, { state })
-    const requests = new OnDemandUseCase(cloud, devices, { state }, { hasNetwork: true }, async () => ({
-      pay: vi.fn(),
-    }))
+    const requests = new OnDemandUseCase({
+      cloud,
+      devices,
+      lifeCycle: { state },
+      connectivity: { hasNetwork: true },
+      loadPurchases: async () => ({
+        pay: vi.fn(),
+      }),
+    } as never)
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {
       devices.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
     }
-    const bloc = new PhotoOrVideoRequestBloc(
+    const bloc = new PhotoOrVideoRequestBloc({
       requests,
       devices,
-      { refreshItem },
-      { refresh: vi.fn() },
-      { expire: vi.fn() },
-      { showMessage, clearMessage: vi.fn() },
-      createInMemoryPreferenceStore(),
-      { isAllowedFor: async () => false },
-    )
+      cameras: { refreshItem },
+      statusEvents: { refresh: vi.fn() },
+      gallery: { expire: vi.fn() },
+      feedback: { showMessage, clearMessage: vi.fn() },
+      preferences: createInMemoryPreferenceStore(),
+      automaticPurchases: { isAllowedFor: async () => false },
+    } as never)
     requests.watch()
     void bloc.request(camera, 'video')
     await vi.advanceTimersByTimeAsync(deadS * 1000)

@@ -67,10 +67,16 @@ const messages = () => showMessage.mock.calls.map(([text]) => text)
 
 function open(): PhotoOrVideoRequestBloc {
   const feedback = { showMessage, clearMessage: vi.fn() }
-  const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
-  return new PhotoOrVideoRequestBloc(requests, devices, ...others, feedback, preferences, {
-    isAllowedFor: async () => false,
-  })
+  return new PhotoOrVideoRequestBloc({
+    requests,
+    devices,
+    cameras: { refreshItem },
+    statusEvents: { refresh: vi.fn() },
+    gallery: { expire: vi.fn() },
+    feedback,
+    preferences,
+    automaticPurchases: { isAllowedFor: async () => false },
+  } as never)
 }
 
 beforeEach(() => {
@@ -85,9 +91,15 @@ beforeEach(() => {
   polled.length = 0
   vi.clearAllMocks()
   const network = { hasNetwork: true }
-  requests = new OnDemandUseCase({ send } as never, devices, { state: lifeCycle } as never, network, async () => ({
-    pay,
-  }))
+  requests = new OnDemandUseCase({
+    cloud: { send },
+    devices,
+    lifeCycle: { state: lifeCycle },
+    connectivity: network,
+    loadPurchases: async () => ({
+      pay,
+    }),
+  } as never)
   preferences = createInMemoryPreferenceStore()
   bloc = open()
 })

@@ -1,7 +1,7 @@
 import { exhaustMap } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Poller } from '../../kernel/poller'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
@@ -9,28 +9,20 @@ import { CamerasBloc } from './cameras_bloc'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  useCase: get(CamerasUseCase),
+  cameras: get(CamerasBloc),
+  invites: get(DeviceSharingInvitationsBloc),
+  lifeCycle: get(AppLifeCycle),
+  channel: get(ChannelProvider),
+  push: get(PushNotificationService),
+})
+
 /** While a page shows the devices, checks regularly whether other users have changed what they share. */
 export class SharedDevicesPoller {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new SharedDevicesPoller(
-        get(CamerasUseCase),
-        get(CamerasBloc),
-        get(DeviceSharingInvitationsBloc),
-        get(AppLifeCycle),
-        get(ChannelProvider),
-        get(PushNotificationService),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new SharedDevicesPoller(dependenciesOf(get)))
 
-  constructor(
-    private readonly useCase: Pick<CamerasUseCase, 'loadRecords'>,
-    private readonly cameras: Pick<CamerasBloc, 'refresh'>,
-    private readonly invites: Pick<DeviceSharingInvitationsBloc, 'load'>,
-    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly channel: Pick<ChannelProvider, 'addHandler'>,
-    private readonly push: Pick<PushNotificationService, 'received'>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Starts to load the devices and sharing invitations regularly, except while the app is in the background. Also
@@ -39,18 +31,18 @@ export class SharedDevicesPoller {
    */
   watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
     const load = async (signal?: AbortSignal) => {
-      await Promise.all([this.#loadDevices(signal), this.invites.load(), alsoLoad()])
+      await Promise.all([this.#loadDevices(signal), this.services.invites.load(), alsoLoad()])
     }
     const poller = new Poller(everyMs, async signal => {
       await load(signal)
       return 'again'
     })
-    const visits = this.lifeCycle.state.subscribe(state => {
+    const visits = this.services.lifeCycle.state.subscribe(state => {
       if (state === 'resumed') poller.start()
       else poller.dispose()
     })
-    const removeHandler = this.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
-    const notifications = this.push.received.pipe(exhaustMap(() => load())).subscribe()
+    const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
+    const notifications = this.services.push.received.pipe(exhaustMap(() => load())).subscribe()
     return () => {
       notifications.unsubscribe()
       visits.unsubscribe()
@@ -63,7 +55,7 @@ export class SharedDevicesPoller {
     try {
       // If a device is new, refresh all devices, since `loadRecords` doesn't load the new device's status, plan and
       // photo.
-      if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
+      if ((await this.services.useCase.loadRecords(signal)) === 'new') void this.services.cameras.refresh('after')
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)
     }

@@ -9,7 +9,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
@@ -64,22 +64,21 @@ interface PolledFeeder {
 /** `unknown` if the server can't tell the state, or if a requested measurement never started. */
 export type FeederCalibrationStatus = FeederCalibrationStateModel | 'unknown'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  cameras: get(CamerasBloc),
+  programs: get(FeederProgramUseCase),
+  lifeCycle: get(AppLifeCycle),
+  preferences: get(PreferenceStore),
+  feedback: get(Feedback),
+})
+
 /**
  * Starts measurements of the feed in a feeder's hopper, for calibrations and refills, and polls the feeder until the
  * measurement is finished.
  */
 export class CalibrationUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new CalibrationUseCase(
-        get(CloudProvider),
-        get(CamerasBloc),
-        get(FeederProgramUseCase),
-        get(AppLifeCycle),
-        get(PreferenceStore),
-        get(Feedback),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new CalibrationUseCase(dependenciesOf(get)))
 
   readonly #states = new BehaviorSubject<ReadonlyMap<number, FeederCalibrationStatus>>(new Map())
   readonly #isConnectionLost = new BehaviorSubject(false)
@@ -90,19 +89,12 @@ export class CalibrationUseCase {
   readonly #requests = new Map<string, AbortController>()
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly programs: Pick<FeederProgramUseCase, 'loadFeederPrograms'>,
-    lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly preferences: PreferenceStore,
-    private readonly feedback: Pick<Feedback, 'showMessage'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#disposables.add(() => {
       for (const { poller } of this.#polled.values()) poller.dispose()
     })
     this.#disposables.add(
-      lifeCycle.state.subscribe(state => {
+      services.lifeCycle.state.subscribe(state => {
         for (const { poller } of this.#polled.values()) {
           if (state === 'resumed') poller.start('now')
           else poller.dispose()
@@ -156,7 +148,7 @@ export class CalibrationUseCase {
   /** Loads the hopper's capacity in pounds. Undefined if the server doesn't know it or the request fails. */
   async loadHopperSize({ cloudId }: Feeder): Promise<number | undefined> {
     try {
-      return (await this.cloud.send(calibration.getFeederCalibration(cloudId))).hopperSize || undefined
+      return (await this.services.cloud.send(calibration.getFeederCalibration(cloudId))).hopperSize || undefined
     } catch (error) {
       AppLogger.d(`Failed to get the hopper size: ${error}`)
       return undefined
@@ -189,7 +181,7 @@ export class CalibrationUseCase {
     this.#setPending(feeder.id, false)
     this.#stopPolling(feeder.cloudId)
     try {
-      await this.cloud.send(calibration.cancelCalibration(feeder.cloudId))
+      await this.services.cloud.send(calibration.cancelCalibration(feeder.cloudId))
     } catch (error) {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
@@ -220,9 +212,9 @@ export class CalibrationUseCase {
     this.#requests.set(feeder.id, request)
     let previous: FeederCalibrationStateModel | undefined
     try {
-      previous = await this.cloud.send(calibration.getFeederCalibration(feeder.cloudId), { signal })
+      previous = await this.services.cloud.send(calibration.getFeederCalibration(feeder.cloudId), { signal })
       if (signal.aborted) return
-      await this.cloud.send(operationAfter(previous))
+      await this.services.cloud.send(operationAfter(previous))
     } catch (error) {
       const failure = AppFailure.from(error)
       AppLogger.d(`Failed to start a measurement ${failure.code} ${error}`)
@@ -230,7 +222,7 @@ export class CalibrationUseCase {
       if (failure.kind !== 'unclear' && !signal.aborted) {
         this.#setPending(feeder.id, false)
         // Reload the feeder before callers handle the error, because the cached feeder still counts as reachable.
-        if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
+        if (isFeederUnreachable(failure)) await this.services.cameras.refreshItem(feeder.id)
         throw error
       }
     }
@@ -247,7 +239,7 @@ export class CalibrationUseCase {
     const current = this.#states.value.get(cloudId)
     const isExpected = this.#openOnPage.has(id) || this.#isPending(id) || (isKnown(current) && isMeasuring(current))
     try {
-      const state = await this.cloud.send(calibration.getFeederCalibration(cloudId), { signal })
+      const state = await this.services.cloud.send(calibration.getFeederCalibration(cloudId), { signal })
       if (signal.aborted) return 'done'
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)
@@ -257,7 +249,7 @@ export class CalibrationUseCase {
       // that equals this state would count as "not started yet".
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })
       if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
-        this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
+        this.services.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
         void this.cancel(feeder)
         return 'done'
       }
@@ -277,9 +269,9 @@ export class CalibrationUseCase {
     this.#polled.delete(cloudId)
     this.#setPending(id, false)
     if (isExpected) {
-      void this.cameras.refreshItem(id)
+      void this.services.cameras.refreshItem(id)
       // Reload the feeding programs: the server may have turned some off while the feeder couldn't run them.
-      void this.programs.loadFeederPrograms('after')
+      void this.services.programs.loadFeederPrograms('after')
     }
     return 'done'
   }
@@ -294,13 +286,13 @@ export class CalibrationUseCase {
   }
 
   #isPending(id: string): boolean {
-    const startedAtMs = this.preferences.of(pendingMeasurements).value[id]
+    const startedAtMs = this.services.preferences.of(pendingMeasurements).value[id]
     return startedAtMs !== undefined && Date.now() - startedAtMs < longestMeasurementMs
   }
 
   #setPending(id: string, isPending: boolean): void {
     if (this.#isPending(id) === isPending) return
-    this.preferences.change(pendingMeasurements, ({ [id]: _, ...others }) => ({
+    this.services.preferences.change(pendingMeasurements, ({ [id]: _, ...others }) => ({
       ...others,
       ...(isPending && { [id]: Date.now() }),
     }))

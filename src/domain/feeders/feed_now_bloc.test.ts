@@ -58,9 +58,17 @@ const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 function open(): FeedNowBloc {
   const statusEvents = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
   const feedback = { showMessage, clearMessage: vi.fn() }
-  return new FeedNowBloc(requests, devices, { refreshItem: vi.fn() }, statusEvents as never, feedback, preferences, {
-    track,
-  })
+  return new FeedNowBloc({
+    requests,
+    devices,
+    cameras: { refreshItem: vi.fn() },
+    statusEvents,
+    feedback,
+    preferences,
+    analytics: {
+      track,
+    },
+  } as never)
 }
 
 beforeEach(() => {

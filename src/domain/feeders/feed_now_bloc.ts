@@ -6,7 +6,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
@@ -69,51 +69,40 @@ const messageLimitMs = 24 * 60 * 60_000
 /** Time limit for requests that only add details: why a feeding failed, or how much was dispensed. */
 const detailsLimitMs = 5000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  requests: get(FeedNowUseCase),
+  devices: get(LocalCamerasUseCase),
+  cameras: get(CamerasBloc),
+  statusEvents: get(BreadCrumbProvider),
+  feedback: get(Feedback),
+  preferences: get(PreferenceStore),
+  analytics: get(AnalyticsUseCase),
+})
+
 /**
  * Feedings that the user requests with "Feed now", from the tap to the message about the result. The message appears on
  * any page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new FeedNowBloc(
-        get(FeedNowUseCase),
-        get(LocalCamerasUseCase),
-        get(CamerasBloc),
-        get(BreadCrumbProvider),
-        get(Feedback),
-        get(PreferenceStore),
-        get(AnalyticsUseCase),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new FeedNowBloc(dependenciesOf(get)))
 
   /** Feeders with a request in flight. Their reported state isn't taken as the result of the feeding yet. */
   readonly #inFlight = new Set<string>()
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    private readonly requests: Pick<
-      FeedNowUseCase,
-      'feedNow' | 'loadDispensedPounds' | 'pollNow' | 'setAwaitedFeeders' | 'feederStates'
-    >,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly statusEvents: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly preferences: PreferenceStore,
-    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
-  ) {
-    this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    this.#disposables.add(services.requests.feederStates.subscribe(states => this.#handleStates(states)))
     this.#disposables.add(
-      combineLatest([this.pending.pipe(), devices.cameras.records.pipe()]).subscribe(([pending, feeders = []]) =>
-        requests.setAwaitedFeeders(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
+      combineLatest([this.pending.pipe(), services.devices.cameras.records.pipe()]).subscribe(
+        ([pending, feeders = []]) =>
+          services.requests.setAwaitedFeeders(feeders.flatMap(({ id, cloudId }) => (pending[id] ? cloudId : []))),
       ),
     )
   }
 
   /** Feedings without a result yet, by feeder ID. A feeder in this list can't get another request. */
   get pending(): ObservableValue<Readonly<Record<string, PendingFeeding>>> {
-    return this.preferences.of(pendingFeedings)
+    return this.services.preferences.of(pendingFeedings)
   }
 
   /** Requests a feeding. Never rejects: a message tells the user the result. */
@@ -121,13 +110,13 @@ export class FeedNowBloc {
     const { id, name } = feeder
     if (this.pending.value[id]) return
     const sentAt = Date.now()
-    this.feedback.clearMessage()
+    this.services.feedback.clearMessage()
     this.#inFlight.add(id)
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
-    const request = this.requests.feedNow(feeder, seconds, speed)
+    const request = this.services.requests.feedNow(feeder, seconds, speed)
     // Load the amount dispensed before this feeding. The feeder only starts some seconds after the request, so there
     // is enough time.
-    const dispensed = waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = waitForResultOrTimeout(this.services.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
       await request
@@ -141,17 +130,19 @@ export class FeedNowBloc {
         const isUnreachable = isFeederUnreachable(failure)
         const refusal = failure.deviceRefusal ? commonTexts.deviceRefusals[failure.deviceRefusal] : texts.refused
         // If the feeder is unreachable, the cached data doesn't show this yet. So reload the device.
-        if (isUnreachable) void this.cameras.refreshItem(id)
-        return this.feedback.showMessage((isUnreachable ? texts.notSupported : refusal)(name), { type: 'error' })
+        if (isUnreachable) void this.services.cameras.refreshItem(id)
+        return this.services.feedback.showMessage((isUnreachable ? texts.notSupported : refusal)(name), {
+          type: 'error',
+        })
       }
-      const wasSeen = this.preferences.of(pendingFeedings).value[id]?.is === 'seen'
+      const wasSeen = this.services.preferences.of(pendingFeedings).value[id]?.is === 'seen'
       if (!wasSeen && getMillisecondsSince(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })
     } finally {
       this.#inFlight.delete(id)
     }
     // Load the feeder's state at once, while it's probably still feeding. Then the app knows that the next result
     // belongs to this feeding, not to an earlier one.
-    this.requests.pollNow()
+    this.services.requests.pollNow()
   }
 
   dispose(): void {
@@ -160,7 +151,7 @@ export class FeedNowBloc {
 
   #handleStates(states: readonly FeederStateModel[]): void {
     for (const [id, feeding] of Object.entries(this.pending.value)) {
-      const feeder = this.devices.cameras.find(id)
+      const feeder = this.services.devices.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
       if (!feeder) continue
       if (Date.now() - feeding.sentAt > messageLimitMs) {
@@ -182,17 +173,17 @@ export class FeedNowBloc {
     if (this.#disposables.isClosed) return
     this.#setPending(id, undefined)
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
-    if (result === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
+    if (result === 'success') this.services.feedback.showMessage(texts.success(name), { type: 'successful' })
     await waitForResultOrTimeout(
-      Promise.all([this.cameras.refreshItem(id), this.statusEvents.refresh()]),
+      Promise.all([this.services.cameras.refreshItem(id), this.services.statusEvents.refresh()]),
       detailsLimitMs,
     )
     if (result === 'success' || this.#disposables.isClosed) return
-    const events = this.statusEvents.eventsByDevice.value.get(id) ?? []
-    const isEmpty = this.devices.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
+    const events = this.services.statusEvents.eventsByDevice.value.get(id) ?? []
+    const isEmpty = this.services.devices.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
     const reason =
       result !== 'failed' ? result : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : result
-    this.feedback.showMessage(texts[reason](name), { type: 'error' })
+    this.services.feedback.showMessage(texts[reason](name), { type: 'error' })
   }
 
   /**
@@ -201,15 +192,18 @@ export class FeedNowBloc {
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)
-    const dispensed = await waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = await waitForResultOrTimeout(
+      this.services.requests.loadDispensedPounds(feeder, sentAt),
+      detailsLimitMs,
+    )
     this.#inFlight.delete(feeder.id)
     return dispensed !== undefined && dispensed > thrownBefore
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.preferences.of(defineFeedingDurationPreference(feeder.id)).value
-    const speed = this.preferences.of(defineFeedingSpeedPreference(feeder.id)).value
-    this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
+    const seconds = this.services.preferences.of(defineFeedingDurationPreference(feeder.id)).value
+    const speed = this.services.preferences.of(defineFeedingSpeedPreference(feeder.id)).value
+    this.services.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 
   #changePending(id: string, change: Partial<PendingFeeding>): void {
@@ -218,7 +212,7 @@ export class FeedNowBloc {
   }
 
   #setPending(id: string, feeding: PendingFeeding | undefined): void {
-    this.preferences.change(pendingFeedings, ({ [id]: _, ...others }) =>
+    this.services.preferences.change(pendingFeedings, ({ [id]: _, ...others }) =>
       feeding ? { ...others, [id]: feeding } : others,
     )
   }

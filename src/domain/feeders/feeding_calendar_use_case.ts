@@ -6,7 +6,7 @@ import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -36,21 +36,20 @@ const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.a
 const pollIntervalMs = 300_000
 const freshForMs = 60_000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  devices: get(LocalCamerasUseCase),
+  programs: get(FeederProgramUseCase),
+  lifeCycle: get(AppLifeCycle),
+  preferences: get(PreferenceStore),
+})
+
 /**
  * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is
  * shown.
  */
 export class FeedingCalendarUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new FeedingCalendarUseCase(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(FeederProgramUseCase),
-        get(AppLifeCycle),
-        get(PreferenceStore),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new FeedingCalendarUseCase(dependenciesOf(get)))
 
   readonly #days: BehaviorSubject<FeedingDays>
   readonly #disposables = new DisposableResources()
@@ -60,27 +59,21 @@ export class FeedingCalendarUseCase {
   #requestCount = 0
   readonly #latestRequests = new Map<string, number>()
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfStale'>,
-    lifeCycle: AppLifeCycle,
-    private readonly preferences: PreferenceStore,
-  ) {
-    this.#days = new BehaviorSubject(new Map(Object.entries(preferences.of(cachedDays).value)) as FeedingDays)
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    this.#days = new BehaviorSubject(new Map(Object.entries(services.preferences.of(cachedDays).value)) as FeedingDays)
     this.#disposables.add(() => this.#closed.abort())
     this.#poller = this.#disposables.add(
-      new ForegroundPoller(lifeCycle, {
-        triggers: [devices.cameras.records],
+      new ForegroundPoller(services.lifeCycle, {
+        triggers: [services.devices.cameras.records],
         intervalMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
         freshForMs,
         poll: () => this.#loadWeeks(),
       }),
     )
-    const ids = devices.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
+    const ids = services.devices.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
     const pollNow = () => this.#poller.pollNow()
     this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
-    this.#disposables.add(programs.changes.subscribe(pollNow))
+    this.#disposables.add(services.programs.changes.subscribe(pollNow))
   }
 
   get days(): ObservableValue<FeedingDays> {
@@ -107,7 +100,7 @@ export class FeedingCalendarUseCase {
   }
 
   get #feeders(): readonly AppCameraModel[] {
-    return this.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+    return this.services.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
   /**
@@ -116,7 +109,7 @@ export class FeedingCalendarUseCase {
    */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
-    void this.programs.refreshIfStale()
+    void this.services.programs.refreshIfStale()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
       const [first, ...others] = getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate())
@@ -142,7 +135,7 @@ export class FeedingCalendarUseCase {
       const noon = first.toPlainDateTime('12:00')
       const { signal } = this.#closed
       const responses = await sendInBatches(feederIds, ids =>
-        this.cloud.send(getFeederProgramStatuses(ids, period, noon), { signal }),
+        this.services.cloud.send(getFeederProgramStatuses(ids, period, noon), { signal }),
       )
       const updated = new Map(this.#days.value)
       for (const id of feederIds) {
@@ -175,6 +168,6 @@ export class FeedingCalendarUseCase {
       const statuses = this.#days.value.get(key)
       return statuses ? [[key, [...statuses]] as const] : []
     })
-    this.preferences.set(cachedDays, Object.fromEntries(days))
+    this.services.preferences.set(cachedDays, Object.fromEntries(days))
   }
 }

@@ -44,13 +44,13 @@ beforeEach(() => {
   devices.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   const preferences = createInMemoryPreferenceStore()
-  days = new FeedingCalendarUseCase(
-    { send } as never,
+  days = new FeedingCalendarUseCase({
+    cloud: { send },
     devices,
-    { changes, refreshIfStale: vi.fn() },
-    { state: lifeCycle } as never,
+    programs: { changes, refreshIfStale: vi.fn() },
+    lifeCycle: { state: lifeCycle },
     preferences,
-  )
+  } as never)
 })
 afterEach(() => {
   days.dispose()

@@ -33,13 +33,13 @@ function start(): void {
   preferences = new PreferenceStore(storage, clearCache)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
-  presets = new SavedFilterPresetBloc(
+  presets = new SavedFilterPresetBloc({
     preferences,
-    { options },
-    { tags, load: async () => {} },
-    { track: vi.fn() },
+    filterOptions: { options },
+    tags: { tags, load: async () => {} },
+    analytics: { track: vi.fn() },
     database,
-  )
+  } as never)
   filters = new FilterBloc({ options }, presets)
 }
 

@@ -43,6 +43,15 @@ const pageSize = 50
 const maxItemsPerRequest = 4 * pageSize
 const freshForMs = 60_000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudGalleryUseCase),
+  firstPages: get(GalleryInitialPageCacheUseCase),
+  newMedia: get(GalleryNewMediaUseCase),
+  analytics: get(AnalyticsUseCase),
+  channel: get(ChannelProvider),
+  feedback: get(Feedback),
+})
+
 /**
  * A gallery's list of photos and videos. The grid and the page for single items share it, so both show the same
  * changes.
@@ -53,16 +62,7 @@ export class GalleryBloc {
     GalleryBloc.of(unrestrictedGalleryFilter)(get).applyFilterOf(get(FilterBloc)),
   )
 
-  static readonly of = (filter: FilterModel) => (get: DependencyGetter) =>
-    new GalleryBloc(
-      get(CloudGalleryUseCase),
-      get(GalleryInitialPageCacheUseCase),
-      get(GalleryNewMediaUseCase),
-      get(AnalyticsUseCase),
-      get(ChannelProvider),
-      get(Feedback),
-      filter,
-    )
+  static readonly of = (filter: FilterModel) => (get: DependencyGetter) => new GalleryBloc(dependenciesOf(get), filter)
 
   /**
    * Creates the list for a page that a notification has opened. Unlike other lists, this one doesn't clear the badge
@@ -115,23 +115,28 @@ export class GalleryBloc {
   revealedGuid: string | undefined
 
   constructor(
-    private readonly cloud: CloudGalleryUseCase,
-    private readonly firstPages: GalleryInitialPageCacheUseCase,
-    private readonly newMedia: GalleryNewMediaUseCase,
-    private readonly analytics: AnalyticsUseCase,
-    private readonly channel: ChannelProvider,
-    feedback: Feedback,
+    private readonly services: ReturnType<typeof dependenciesOf>,
     filter: FilterModel,
   ) {
     this.#filter = new BehaviorSubject(filter)
-    this.#list = new GalleryMediaStore(cloud.devicesByCloudId)
+    this.#list = new GalleryMediaStore(services.cloud.devicesByCloudId)
     this.selection = new GallerySelection(this.#list, () => this.#filter.value.onlyVideo)
-    this.favorites = new GalleryFavorites(this.#list, cloud, firstPages, feedback, this.#filter)
-    this.newMarks = new GalleryNewMarks(this.#list, newMedia)
-    this.#disposables.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
-    this.#disposables.add(cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
-    this.#disposables.add(cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
-    this.#disposables.add(cloud.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)))
+    this.favorites = new GalleryFavorites(
+      this.#list,
+      services.cloud,
+      services.firstPages,
+      services.feedback,
+      this.#filter,
+    )
+    this.newMarks = new GalleryNewMarks(this.#list, services.newMedia)
+    this.#disposables.add(
+      services.cloud.newPhotoCounts.subscribe(counts => services.firstPages.addNewImageCounts(counts)),
+    )
+    this.#disposables.add(services.cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
+    this.#disposables.add(services.cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
+    this.#disposables.add(
+      services.cloud.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)),
+    )
     this.#disposables.add(() => this.#loading.abort())
   }
 
@@ -203,7 +208,7 @@ export class GalleryBloc {
   async countNewer(): Promise<number> {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     if (!loadedUntil) return 0
-    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#loading.signal).catch(() => 0)
+    return this.services.cloud.countNewer(this.#filter.value, loadedUntil, this.#loading.signal).catch(() => 0)
   }
 
   setFilter(filter: FilterModel): void {
@@ -212,7 +217,7 @@ export class GalleryBloc {
     this.#filter.next(filter)
     const matches = this.#findLoadedMatches(filter)
     this.#list.clear()
-    if (matches.length > 0) this.#list.showStored(matches, 0, this.newMedia.getLastSeen())
+    if (matches.length > 0) this.#list.showStored(matches, 0, this.services.newMedia.getLastSeen())
     this.scrollPosition = undefined
     if (this.#hasStarted) void this.refresh()
   }
@@ -230,12 +235,12 @@ export class GalleryBloc {
     this.#list.startReload()
     this.#paging.next('loading')
     void this.#loadTotal(filter, isPull, signal)
-    const lastSeen = this.newMedia.getLastSeen()
-    const newCounts = this.cloud.countNewByCamera()
+    const lastSeen = this.services.newMedia.getLastSeen()
+    const newCounts = this.services.cloud.countNewByCamera()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
     const lastUpload = this.#findLastUpload(filter, signal)
     try {
-      const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
+      const page = await this.services.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#extendToCurrentItem(this.#list.withLocalChanges(page), filter, signal)
       if (signal.aborted) return
       this.#loadedAt = Date.now()
@@ -273,7 +278,7 @@ export class GalleryBloc {
     try {
       const takeCount = Math.min(Math.ceil(count / pageSize) * pageSize, maxItemsPerRequest)
       const page = await this.#list.loadNext(from =>
-        this.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
+        this.services.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
       )
       if (signal.aborted) return
       this.#list.append(page)
@@ -304,7 +309,7 @@ export class GalleryBloc {
   async reloadItem({ imageGuid, deviceId }: GalleryItemModel): Promise<GalleryItemModel | undefined> {
     const { signal } = this.#loading
     try {
-      const fresh = await this.cloud.loadItem(imageGuid, deviceId)
+      const fresh = await this.services.cloud.loadItem(imageGuid, deviceId)
       if (!fresh) {
         this.#removeItem(imageGuid)
         return undefined
@@ -347,7 +352,7 @@ export class GalleryBloc {
       let skipCount = start
       do {
         const request = { takeCount: 2 * pageSize, skipCount, ...createNextPageRequest(before) }
-        const items = await this.cloud.loadItems(this.#filter.value, request, signal)
+        const items = await this.services.cloud.loadItems(this.#filter.value, request, signal)
         if (signal.aborted) return
         this.#list.replace(items)
         before = items.at(-1)
@@ -368,9 +373,9 @@ export class GalleryBloc {
    * Undefined if it can't be loaded.
    */
   async #findLastUpload(filter: FilterModel, signal: AbortSignal): Promise<GalleryItemModel | undefined> {
-    if (this.cloud.isDemoMode) return undefined
+    if (this.services.cloud.isDemoMode) return undefined
     try {
-      return (await this.cloud.loadItems(filter, { takeCount: 1, imageOrder: 'uploadedTime' }, signal))[0]
+      return (await this.services.cloud.loadItems(filter, { takeCount: 1, imageOrder: 'uploadedTime' }, signal))[0]
     } catch (error) {
       if (!signal.aborted) AppLogger.i(`Gallery: Failed to find the last upload. ${error}`)
       return undefined
@@ -396,14 +401,14 @@ export class GalleryBloc {
 
   async #loadTotal(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
     try {
-      const total = await this.cloud.getMediaCount(filter, isPull, signal)
+      const total = await this.services.cloud.getMediaCount(filter, isPull, signal)
       if (signal.aborted) return
       this.#list.setTotal(total)
-      this.firstPages.setPageCount(total, filter)
-      void this.analytics.updateUserProperties({ $total_media_count: total })
+      this.services.firstPages.setPageCount(total, filter)
+      void this.services.analytics.updateUserProperties({ $total_media_count: total })
       if (total === 0 || total === this.#reportedCount) return
       this.#reportedCount = total
-      this.analytics.track('Gallery Loaded', { 'Total Media Count': total })
+      this.services.analytics.track('Gallery Loaded', { 'Total Media Count': total })
     } catch (error) {
       if (!signal.aborted) AppLogger.w(`Gallery: Failed to count the media. ${error}`)
     }
@@ -419,10 +424,10 @@ export class GalleryBloc {
 
   /** Shows the stored first page until the server responds, with placeholders for newer media. */
   async #showStoredPage(filter: FilterModel, lastSeen: MediaSeenByUser, signal: AbortSignal): Promise<void> {
-    const expectedNew = this.firstPages.getNewImageCount(filter)
+    const expectedNew = this.services.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
-    const stored = await this.firstPages.getFirstPage(filter)
-    const total = this.firstPages.getPageCount(filter)
+    const stored = await this.services.firstPages.getFirstPage(filter)
+    const total = this.services.firstPages.getPageCount(filter)
     const state = this.imageLists.value
     if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
     this.#list.showStored(stored.slice(0, pageSize - expectedNew), expectedNew, lastSeen)
@@ -433,15 +438,15 @@ export class GalleryBloc {
   async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
     const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
     const cameraIds = isOfAll ? undefined : getGalleryFilterDeviceIds(filter)
-    void this.cloud.resetNewPhotoCounters(cameraIds)
+    void this.services.cloud.resetNewPhotoCounters(cameraIds)
     if (!this.#keepsBadge) {
-      this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
+      this.services.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
     }
-    if (this.cloud.isDemoMode || isFiltered(filter)) return
-    await this.firstPages.saveFirstPage(items, filter)
+    if (this.services.cloud.isDemoMode || isFiltered(filter)) return
+    await this.services.firstPages.saveFirstPage(items, filter)
     if (signal.aborted) return
-    this.firstPages.resetNewImageCount(filter)
-    this.newMedia.updateLastSeen(cameraIds && [...new Set(items.map(item => item.deviceId))])
+    this.services.firstPages.resetNewImageCount(filter)
+    this.services.newMedia.updateLastSeen(cameraIds && [...new Set(items.map(item => item.deviceId))])
   }
 
   /**
@@ -467,7 +472,7 @@ export class GalleryBloc {
       // deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: maxItemsPerRequest, skipCount: lists.items.length, ...createNextPageRequest(last) }
-      const page = await this.cloud.loadItems(filter, request, signal)
+      const page = await this.services.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
       lists = appendGalleryItems(lists, this.#list.withLocalChanges(page))
     }
@@ -477,7 +482,7 @@ export class GalleryBloc {
     const hadItems = this.items.length > 0
     this.#list.remove(guids)
     if (this.total.value !== undefined && !this.#isSingleItem)
-      this.firstPages.setPageCount(this.total.value, this.#filter.value)
+      this.services.firstPages.setPageCount(this.total.value, this.#filter.value)
     // If all loaded items were removed, reload the list: the gallery would look empty although the server may have more
     // items.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
@@ -486,7 +491,7 @@ export class GalleryBloc {
   #removeItem(guid: string): void {
     const item = this.itemAt(this.indexOf(guid))
     this.#removeDeleted(new Set([guid]))
-    if (item) void this.firstPages.removeItems([item])
+    if (item) void this.services.firstPages.removeItems([item])
   }
 }
 

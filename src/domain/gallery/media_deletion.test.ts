@@ -106,12 +106,14 @@ beforeEach(async () => {
   deletion = new MediaDeletionUseCase(useCase, firstPages, { markOutdated() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
-      useCase,
-      firstPages,
-      new GalleryNewMediaUseCase(preferences, flags),
-      { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
-      { async clearBadgeNumber() {} } as unknown as ChannelProvider,
-      feedback,
+      {
+        cloud: useCase,
+        firstPages,
+        newMedia: new GalleryNewMediaUseCase(preferences, flags),
+        analytics: { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
+        channel: { async clearBadgeNumber() {} } as unknown as ChannelProvider,
+        feedback,
+      } as never,
       unrestrictedGalleryFilter,
     )
 })

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {
@@ -36,31 +36,24 @@ const PresetCopy = z.object({ presets: savedPresets.kind })
 
 const presetLimit = 15
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  preferences: get(PreferenceStore),
+  filterOptions: get(FilterUseCase),
+  tags: get(TagsUseCase),
+  analytics: get(AnalyticsUseCase),
+  database: get(KeyValueStore),
+})
+
 /** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new SavedFilterPresetBloc(
-        get(PreferenceStore),
-        get(FilterUseCase),
-        get(TagsUseCase),
-        get(AnalyticsUseCase),
-        get(KeyValueStore),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new SavedFilterPresetBloc(dependenciesOf(get)))
 
   readonly #presets = new BehaviorSubject<readonly SavedFilterPresetModel[]>([])
   readonly #stored = new Map<SavedFilterPresetModel, StoredFilterPreset>()
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    private readonly preferences: PreferenceStore,
-    private readonly filterOptions: Pick<FilterUseCase, 'options'>,
-    private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
-    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
-    private readonly database: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
-  ) {
-    this.#disposables.add(preferences.of(savedPresets).subscribe(stored => this.#read(stored)))
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    this.#disposables.add(services.preferences.of(savedPresets).subscribe(stored => this.#read(stored)))
     this.#restoreLostChanges().catch(error => AppLogger.w(`Failed to read the copy of the saved filters: ${error}`))
   }
 
@@ -73,15 +66,15 @@ export class SavedFilterPresetBloc {
   }
 
   get isLimitReached(): boolean {
-    return this.preferences.of(savedPresets).value.length >= presetLimit
+    return this.services.preferences.of(savedPresets).value.length >= presetLimit
   }
 
   /** Returns the filter without deleted cameras, groups and tags. */
   withoutDeleted(filter: FilterModel): FilterModel {
-    const available = this.tags.tags.value.data
+    const available = this.services.tags.tags.value.data
     const exists = (tag: string) =>
       [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
-    const updated = syncFilterWithCamerasAndGroups(filter, this.filterOptions.options.value)
+    const updated = syncFilterWithCamerasAndGroups(filter, this.services.filterOptions.options.value)
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 
@@ -102,8 +95,8 @@ export class SavedFilterPresetBloc {
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
       // If the tags couldn't be loaded before, load them again at once: the user may have a connection by now.
-      void this.tags.load({ isChanged: this.tags.tags.value.status === 'failed' })
-      const { status } = await firstValueFrom(this.tags.tags.pipe(first(tags => tags.status !== 'loading')))
+      void this.services.tags.load({ isChanged: this.services.tags.tags.value.status === 'failed' })
+      const { status } = await firstValueFrom(this.services.tags.tags.pipe(first(tags => tags.status !== 'loading')))
       if (status === 'failed') return false
     }
     return this.isOutOfDate(preset)
@@ -141,7 +134,7 @@ export class SavedFilterPresetBloc {
 
   deletePreset({ id, name }: SavedFilterPresetModel): void {
     this.#change(stored => stored.filter(each => each.id !== id))
-    this.analytics.track('Filters Delete_Saved_Filter', { 'Filter Name': name })
+    this.services.analytics.track('Filters Delete_Saved_Filter', { 'Filter Name': name })
   }
 
   dispose(): void {
@@ -149,20 +142,22 @@ export class SavedFilterPresetBloc {
   }
 
   #change(change: (stored: StoredFilterPreset[]) => StoredFilterPreset[]): void {
-    this.preferences.change(savedPresets, change)
-    void this.#copyToDatabase(this.preferences.of(savedPresets).value)
+    this.services.preferences.change(savedPresets, change)
+    void this.#copyToDatabase(this.services.preferences.of(savedPresets).value)
   }
 
   async #copyToDatabase(presets: readonly StoredFilterPreset[]): Promise<void> {
     // If the phone's storage is full, delete the previous copy, which would undo this change at the next start.
-    if (!(await this.database.put(...copyPlace, { presets }))) await this.database.delete(...copyPlace)
+    if (!(await this.services.database.put(...copyPlace, { presets })))
+      await this.services.database.delete(...copyPlace)
   }
 
   async #restoreLostChanges(): Promise<void> {
-    const current = this.preferences.of(savedPresets).value
-    const copy = PresetCopy.safeParse(await this.database.get(...copyPlace)).data
-    const isChanged = this.preferences.of(savedPresets).value !== current
-    if (copy && !isChanged && !isDeepEqual(copy.presets, current)) this.preferences.set(savedPresets, copy.presets)
+    const current = this.services.preferences.of(savedPresets).value
+    const copy = PresetCopy.safeParse(await this.services.database.get(...copyPlace)).data
+    const isChanged = this.services.preferences.of(savedPresets).value !== current
+    if (copy && !isChanged && !isDeepEqual(copy.presets, current))
+      this.services.preferences.set(savedPresets, copy.presets)
   }
 
   #find(id: string): SavedFilterPresetModel | undefined {
@@ -170,7 +165,7 @@ export class SavedFilterPresetBloc {
   }
 
   #track(event: string, { name, filter }: SavedFilterPresetModel): void {
-    this.analytics.track(event, { 'Filter Name': name, ...getFilterAnalyticsProperties(filter) })
+    this.services.analytics.track(event, { 'Filter Name': name, ...getFilterAnalyticsProperties(filter) })
   }
 
   #read(stored: readonly StoredFilterPreset[]): void {

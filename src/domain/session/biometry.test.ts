@@ -28,14 +28,14 @@ function startApp() {
   const tokens = new TokenStorageUseCase(secureStore)
   const clearCache = createInMemoryClearCache(storage)
   const preferences = new PreferenceStore(storage, clearCache)
-  const biometry = new BiometryUseCase(
+  const biometry = new BiometryUseCase({
     screenLock,
     secureStore,
     tokens,
     preferences,
-    { notifyUserChanged() {} },
+    otherWindows: { notifyUserChanged() {} },
     clearCache,
-  )
+  } as never)
   return { tokens, biometry, clearCache }
 }
 

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { commonTexts } from '../../kernel/common_texts'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
 import {
@@ -36,37 +36,29 @@ interface BiometryModel {
   readonly isEnabled: boolean
 }
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  screenLock: get(ScreenLockEncryptionKeyProvider),
+  secureStore: get(SecureStore),
+  tokens: get(TokenStorageUseCase),
+  preferences: get(PreferenceStore),
+  otherWindows: get(CrossWindowSessionSync),
+  clearCache: get(ClearCacheUseCase),
+})
+
 /**
  * Biometric unlocking of the app with fingerprint, face or screen lock. The stored credentials are encrypted with a key
  * that can only be read after unlocking.
  */
 export class BiometryUseCase {
-  static readonly provided = provideWhileAppIsOpen(
-    get =>
-      new BiometryUseCase(
-        get(ScreenLockEncryptionKeyProvider),
-        get(SecureStore),
-        get(TokenStorageUseCase),
-        get(PreferenceStore),
-        get(CrossWindowSessionSync),
-        get(ClearCacheUseCase),
-      ),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new BiometryUseCase(dependenciesOf(get)))
 
   readonly #model = new BehaviorSubject<BiometryModel | undefined>(undefined)
 
-  constructor(
-    private readonly screenLock: Pick<ScreenLockEncryptionKeyProvider, 'isOffered' | 'makeKey' | 'open'>,
-    private readonly secureStore: SecureStore,
-    private readonly tokens: TokenStorageUseCase,
-    private readonly preferences: PreferenceStore,
-    private readonly otherWindows: Pick<CrossWindowSessionSync, 'notifyUserChanged'>,
-    private readonly clearCache: ClearCacheUseCase,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     // When a user's data is deleted, the key for biometric unlocking is deleted, too. But it's kept while the app is
     // locked, so that a user who has only tried the demo can still unlock their session.
-    clearCache.register('unlocking', async () => {
-      if (!(await tokens.isLocked())) await this.reset()
+    services.clearCache.register('unlocking', async () => {
+      if (!(await services.tokens.isLocked())) await this.reset()
     })
   }
 
@@ -77,9 +69,9 @@ export class BiometryUseCase {
 
   /** Checks again what the phone supports: the user may have changed its screen lock. */
   async refresh(): Promise<BiometryModel> {
-    const isEnabled = await this.tokens.isEncrypted()
-    const isUnsupported = this.preferences.of(browserWithoutKeys).value === browser()
-    const isOffered = isEnabled || (!isUnsupported && (await this.screenLock.isOffered()))
+    const isEnabled = await this.services.tokens.isEncrypted()
+    const isUnsupported = this.services.preferences.of(browserWithoutKeys).value === browser()
+    const isOffered = isEnabled || (!isUnsupported && (await this.services.screenLock.isOffered()))
     const model = { isOffered, isEnabled }
     this.#model.next(model)
     return model
@@ -92,63 +84,68 @@ export class BiometryUseCase {
   async turnOn(
     signedIn: Promise<unknown> = Promise.resolve(),
   ): Promise<BiometryChangeResult | ScreenLockEncryptionKeyFailure> {
-    const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
+    const created = await this.services.screenLock.makeKey(
+      (await this.services.tokens.read('email')) ?? commonTexts.appName,
+    )
     if (typeof created === 'string') {
       AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)
-      if (created === 'missing') this.preferences.set(browserWithoutKeys, browser())
+      if (created === 'missing') this.services.preferences.set(browserWithoutKeys, browser())
       await this.refresh()
       return created
     }
     await signedIn
     const isStored =
-      (await this.secureStore.write(keyName, JSON.stringify(created.locked))) &&
-      (await this.tokens.encryptWith(created.key))
+      (await this.services.secureStore.write(keyName, JSON.stringify(created.locked))) &&
+      (await this.services.tokens.encryptWith(created.key))
     if (!isStored) {
-      await this.secureStore.write(keyName, undefined)
+      await this.services.secureStore.write(keyName, undefined)
       return 'full'
     }
-    await this.secureStore.write(mediaTokenStorageKey, undefined)
-    await this.clearCache.unmark('guest')
+    await this.services.secureStore.write(mediaTokenStorageKey, undefined)
+    await this.services.clearCache.unmark('guest')
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
-    this.otherWindows.notifyUserChanged()
+    this.services.otherWindows.notifyUserChanged()
     await this.refresh()
     return 'done'
   }
 
   async turnOff(): Promise<BiometryChangeResult> {
-    if (!(await this.tokens.encryptWith(undefined))) return 'full'
-    await this.secureStore.write(keyName, undefined)
+    if (!(await this.services.tokens.encryptWith(undefined))) return 'full'
+    await this.services.secureStore.write(keyName, undefined)
     // Reload the app's other windows, which would otherwise encrypt renewed tokens with the deleted key.
-    this.otherWindows.notifyUserChanged()
+    this.services.otherWindows.notifyUserChanged()
     await this.refresh()
     return 'done'
   }
 
   /** Decrypts the stored credentials with the phone's screen lock. If that fails, the user can try again. */
   async unlock(): Promise<'done' | 'refused'> {
-    const stored = await this.secureStore.read(keyName)
+    const stored = await this.services.secureStore.read(keyName)
     const locked = stored === undefined ? undefined : z.safeParse(ScreenLockEncryptionKeyId, JSON.parse(stored)).data
-    const key = locked && (await this.screenLock.open(locked))
-    return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
+    const key = locked && (await this.services.screenLock.open(locked))
+    return key && typeof key !== 'string' && (await this.services.tokens.unlock(key)) ? 'done' : 'refused'
   }
 
   /** Turns biometric unlocking off. It's offered again when the user signs in with their password. */
   async reset(): Promise<void> {
-    this.tokens.lock()
-    if ((await this.secureStore.read(keyName)) === undefined) return
-    await Promise.all([this.secureStore.write(lastOfferName, undefined), this.secureStore.write(keyName, undefined)])
+    this.services.tokens.lock()
+    if ((await this.services.secureStore.read(keyName)) === undefined) return
+    await Promise.all([
+      this.services.secureStore.write(lastOfferName, undefined),
+      this.services.secureStore.write(keyName, undefined),
+    ])
     this.#model.next(undefined)
   }
 
   /** Whether to offer biometric unlocking now, at most once a day. */
   async shouldOffer(): Promise<boolean> {
     const { isOffered, isEnabled } = await this.refresh()
-    const askedAt = Date.parse((await this.secureStore.read(lastOfferName)) ?? '')
+    const askedAt = Date.parse((await this.services.secureStore.read(lastOfferName)) ?? '')
     return isOffered && !isEnabled && !(getMillisecondsSince(askedAt) < dayMs)
   }
 
   async markAsAsked(): Promise<void> {
-    await this.secureStore.write(lastOfferName, new Date().toISOString())
+    await this.services.secureStore.write(lastOfferName, new Date().toISOString())
   }
 
   /**
@@ -156,6 +153,6 @@ export class BiometryUseCase {
    * this when the user's data is deleted.
    */
   async clearLastOffer(): Promise<void> {
-    await this.secureStore.write(lastOfferName, undefined)
+    await this.services.secureStore.write(lastOfferName, undefined)
   }
 }

@@ -3,12 +3,20 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import type { CloudRequest, CloudResponse, HttpInterceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
 import { isConnectionOrTimeoutError, isInvalidCredentialsError, SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const tokenStaysFreshMs = 60_000
+
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  session: get(SessionTokenUseCase),
+  tokens: get(TokenStorageUseCase),
+  auth: () => get(AuthUseCase),
+  connectivity: get(ConnectivityUseCase),
+})
 
 /**
  * Renews the access token when the server refuses requests, then sends these requests again. Requests that are refused
@@ -17,41 +25,29 @@ const tokenStaysFreshMs = 60_000
 export class SessionRenewal implements HttpInterceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
   static readonly provided = provideWhileAppIsOpen(get => {
-    const interceptor = new SessionRenewal(
-      get(CloudProvider),
-      get(SessionTokenUseCase),
-      get(TokenStorageUseCase),
-      () => get(AuthUseCase),
-      get(ConnectivityUseCase),
-    )
+    const interceptor = new SessionRenewal(dependenciesOf(get))
     get(CloudProvider).main.hooks.push(interceptor)
     return interceptor
   })
 
   readonly #sentOffline = new WeakSet<CloudRequest>()
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly session: SessionTokenUseCase,
-    private readonly tokens: TokenStorageUseCase,
-    private readonly auth: () => AuthUseCase,
-    private readonly connectivity: ConnectivityUseCase,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Delays new requests while the token is being renewed: with the old token, they would be refused. */
   async onRequest(request: CloudRequest): Promise<undefined> {
-    if (!this.connectivity.isOnline) this.#sentOffline.add(request)
-    if (!this.session.renewal) return
-    await this.session.renewal.catch(() => {})
+    if (!this.services.connectivity.isOnline) this.#sentOffline.add(request)
+    if (!this.services.session.renewal) return
+    await this.services.session.renewal.catch(() => {})
     this.#setToken(request)
   }
 
   onResponse(_: CloudResponse, request: CloudRequest): void {
-    this.connectivity.reportServerResponse({ wasSentOffline: this.#sentOffline.has(request) })
+    this.services.connectivity.reportServerResponse({ wasSentOffline: this.#sentOffline.has(request) })
   }
 
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudResponse | undefined> {
-    if (failure.kind === 'unreachable') this.connectivity.markOffline()
+    if (failure.kind === 'unreachable') this.services.connectivity.markOffline()
     return failure.status === 401 || (failure.status === 403 && !failure.deviceRefusal && !this.#isTokenFresh)
       ? this.#renewAndRepeat(request, failure)
       : undefined
@@ -62,25 +58,25 @@ export class SessionRenewal implements HttpInterceptor {
    * lacks the rights for this request. Renewing the token again wouldn't help.
    */
   get #isTokenFresh(): boolean {
-    return performance.now() - this.session.renewedAt < tokenStaysFreshMs
+    return performance.now() - this.services.session.renewedAt < tokenStaysFreshMs
   }
 
   async #renewAndRepeat(request: CloudRequest, failure: AppFailure): Promise<CloudResponse | undefined> {
-    if (!this.session.accessToken) return undefined
-    if (!(await this.tokens.read('refreshToken'))) {
+    if (!this.services.session.accessToken) return undefined
+    if (!(await this.services.tokens.read('refreshToken'))) {
       // The session of a guest (a user without "Remember me") can't be renewed. After a 401, the session has expired,
       // so sign out. After a 403, first check whether the server refuses all requests or only this one.
-      if (failure.status === 401) await this.auth().forceSignOut('ranOut', failure)
-      else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked', failure)
+      if (failure.status === 401) await this.services.auth().forceSignOut('ranOut', failure)
+      else if (await this.services.session.isRevoked()) await this.services.auth().forceSignOut('revoked', failure)
       return undefined
     }
     // If the refused request had another token, the token has been renewed since. Then it's enough to send the request
     // again.
-    const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.session.accessToken}`
+    const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.services.session.accessToken}`
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')
     this.#setToken(request)
-    return this.cloud.session.sendRequest(request)
+    return this.services.cloud.session.sendRequest(request)
   }
 
   /**
@@ -89,18 +85,19 @@ export class SessionRenewal implements HttpInterceptor {
    */
   async #renew(): Promise<boolean> {
     try {
-      await this.session.renew()
+      await this.services.session.renew()
       return true
     } catch (error) {
-      if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
+      if (isConnectionOrTimeoutError(error)) this.services.connectivity.markOffline()
       if (!isInvalidCredentialsError(error)) throw error
       // Don't try again, because the server locks accounts after repeated attempts with a wrong password.
-      await this.auth().forceSignOut('revoked', error)
+      await this.services.auth().forceSignOut('revoked', error)
       return false
     }
   }
 
   #setToken(request: CloudRequest): void {
-    if (this.session.accessToken) request.headers.set('Authorization', `Bearer ${this.session.accessToken}`)
+    if (this.services.session.accessToken)
+      request.headers.set('Authorization', `Bearer ${this.services.session.accessToken}`)
   }
 }

@@ -5,6 +5,12 @@ it('describes the user to analytics without the profile if it can’t be loaded'
   const tokens = { read: async () => undefined, getStoredUserId: async () => undefined }
   const profile = { getProfile: () => Promise.reject(new Error('on purpose')) }
   const store = { getAll: async () => [{ isForeign: true }, {}, {}] as never }
-  const provider = new SignedInUserProvider({ isDemoMode: false }, tokens, { accessToken: 'token' }, profile, store)
+  const provider = new SignedInUserProvider({
+    cloud: { isDemoMode: false },
+    tokens,
+    session: { accessToken: 'token' },
+    profile,
+    keyValueStore: store,
+  } as never)
   expect(await provider.forAnalytics()).toEqual({ ownedCameras: 2, sharedCameras: 1 })
 })

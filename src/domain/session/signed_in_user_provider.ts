@@ -1,58 +1,51 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/stored_on_phone/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  tokens: get(TokenStorageUseCase),
+  session: get(SessionTokenUseCase),
+  profile: get(ProfileUseCase),
+  keyValueStore: get(KeyValueStore),
+})
+
 /** Describes the current user to feature flags and analytics. */
 export class SignedInUserProvider extends CurrentUserProvider {
-  static readonly provided = provideWhileAppIsOpen(
-    get =>
-      new SignedInUserProvider(
-        get(CloudProvider),
-        get(TokenStorageUseCase),
-        get(SessionTokenUseCase),
-        get(ProfileUseCase),
-        get(KeyValueStore),
-      ),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new SignedInUserProvider(dependenciesOf(get)))
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
-    private readonly tokens: Pick<TokenStorageUseCase, 'read' | 'getStoredUserId'>,
-    private readonly session: Pick<SessionTokenUseCase, 'accessToken'>,
-    private readonly profile: Pick<ProfileUseCase, 'getProfile'>,
-    private readonly keyValueStore: Pick<KeyValueStore, 'getAll'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     super()
   }
 
   getId(): Promise<string | undefined> {
-    return this.tokens.read('userId')
+    return this.services.tokens.read('userId')
   }
 
   async forFlags(): Promise<FeatureFlagUser | undefined> {
-    const { tokens } = this
+    const { tokens } = this.services
     const id = await tokens.getStoredUserId()
     // When the app starts, the phone still knows the user ID from the last session. But the profile can only be
     // loaded once there is an access token.
-    const isSignedIn = id !== undefined && this.session.accessToken
-    if (!isSignedIn && !this.cloud.isDemoMode) return undefined
-    const { email, registrationUnixDate } = await this.profile.getProfile()
+    const isSignedIn = id !== undefined && this.services.session.accessToken
+    if (!isSignedIn && !this.services.cloud.isDemoMode) return undefined
+    const { email, registrationUnixDate } = await this.services.profile.getProfile()
     return { id, email, registeredAtSeconds: registrationUnixDate, roles: await tokens.read('roles') }
   }
 
   async forAnalytics(): Promise<AnalyticsUser | undefined> {
-    if (!this.session.accessToken) return undefined
+    if (!this.services.session.accessToken) return undefined
     // Without these values, events are still worth sending.
     const logFailure = (error: unknown) => AppLogger.e('Failed to load the user’s data for analytics', error)
     const [profile, cameras = []] = await Promise.all([
-      this.profile.getProfile().catch(logFailure),
-      this.keyValueStore.getAll(camerasTableName).catch(logFailure),
+      this.services.profile.getProfile().catch(logFailure),
+      this.services.keyValueStore.getAll(camerasTableName).catch(logFailure),
     ])
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {

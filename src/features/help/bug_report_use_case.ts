@@ -16,38 +16,31 @@ type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unk
 /** Log files larger than this are compressed before they are sent. */
 const maxUncompressedBytes = 1_048_576
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  connection: get(ConnectivityUseCase),
+  profile: get(ProfileUseCase),
+  tokens: get(TokenStorageUseCase),
+  devices: get(LocalCamerasUseCase),
+  phone: get(DeviceInfoManager),
+  app: get(AppNameAndVersion),
+})
+
 /** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
 export class BugReportUseCase {
-  static readonly make = (get: DependencyGetter) =>
-    new BugReportUseCase(
-      get(CloudProvider),
-      get(ConnectivityUseCase),
-      get(ProfileUseCase),
-      get(TokenStorageUseCase),
-      get(LocalCamerasUseCase),
-      get(DeviceInfoManager),
-      get(AppNameAndVersion),
-    )
+  static readonly make = (get: DependencyGetter) => new BugReportUseCase(dependenciesOf(get))
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly connection: Pick<ConnectivityUseCase, 'isOnline'>,
-    private readonly profile: Pick<ProfileUseCase, 'getProfile'>,
-    private readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
-    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly phone: Pick<DeviceInfoManager, 'model' | 'osVersion'>,
-    private readonly app: Pick<AppNameAndVersion, 'version'>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't
    * load.
    */
   async sendReport(description: string, signal: AbortSignal): Promise<BugReportResult> {
-    const wasOnline = this.connection.isOnline
+    const wasOnline = this.services.connection.isOnline
     try {
       const [report, attachment] = await Promise.all([this.#describe(description), newestLog()])
-      await this.cloud.send(sendBugReport(report, attachment), { signal })
+      await this.services.cloud.send(sendBugReport(report, attachment), { signal })
       AppLogger.d('Bug report sent successfully')
       return 'success'
     } catch (error) {
@@ -63,13 +56,13 @@ export class BugReportUseCase {
   }
 
   async #describe(description: string): Promise<BugReport> {
-    const { device, system } = getPhoneModelAndOs(this.phone, navigator.userAgent)
-    const profile = await this.profile.getProfile().catch(error => {
+    const { device, system } = getPhoneModelAndOs(this.services.phone, navigator.userAgent)
+    const profile = await this.services.profile.getProfile().catch(error => {
       AppLogger.e('Error while receiving profile data', error)
       return undefined
     })
-    const userId = await this.tokens.getStoredUserId()
-    const cameras = this.devices.cameras.records.value ?? []
+    const userId = await this.services.tokens.getStoredUserId()
+    const cameras = this.services.devices.cameras.records.value ?? []
     const summary = [
       ...(userId === undefined ? [] : [String(userId)]),
       `cameras number: ${cameras.filter(({ isForeign }) => !isForeign).length}`,
@@ -77,7 +70,7 @@ export class BugReportUseCase {
     ]
     return {
       app_name: 'Volmar',
-      mobile_version: this.app.version,
+      mobile_version: this.services.app.version,
       user_id: summary.join(', '),
       device,
       device_os: system,

@@ -44,14 +44,14 @@ it.each([
 ] satisfies [string, string, (work: MapObjectEditorBloc) => void][])('compass mode %s', (_, expected, start) => {
   const map = openMap()
   const store = { loadStored: async () => undefined, load: async () => marker, all: { records: { value: [] } } }
-  const work = new MapObjectEditorBloc(
+  const work = new MapObjectEditorBloc({
     map,
-    { markers: store, tools: store, reload: () => {} } as never,
-    { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }) } as never,
-    {} as never,
-    {} as never,
-    { load: async () => undefined, save: async () => {} } as never,
-  )
+    objects: { markers: store, tools: store, reload: () => {} },
+    walk: { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }) },
+    cloud: {},
+    weather: {},
+    workStore: { load: async () => undefined, save: async () => {} },
+  } as never)
   map.startCompassMode()
   start(work)
   expect(map.state.value.compass).toBe(expected)

@@ -20,25 +20,25 @@ it.each([
   'buys a video by itself only after the plan has refused it: %s',
   async (_, { code, isAllowed }, outcome, expected) => {
     const sent: string[] = []
-    const hq = new HqUseCase(
-      {
+    const hq = new HqUseCase({
+      cloud: {
         send: async <T>(_: ApiCall<T>) => {
           sent.push('request')
           if (code) throw new AppFailure('refused', 'no', { status: 400, code })
           return undefined as T
         },
       },
-      { isOn: () => false } as never,
-      { cameras: { find: () => undefined } } as never,
-      { track: () => {} } as never,
-      { isAllowedFor: async () => isAllowed },
-      {
+      gatekeeper: { isOn: () => false },
+      devices: { cameras: { find: () => undefined } },
+      analytics: { track: () => {} },
+      automaticPurchases: { isAllowedFor: async () => isAllowed },
+      purchases: {
         pay: async () => {
           sent.push('purchase')
           return { outcome: 'paid' }
         },
       },
-    )
+    } as never)
     expect([await hq.request(item), sent]).toEqual([outcome, expected])
   },
 )

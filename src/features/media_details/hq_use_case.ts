@@ -9,7 +9,7 @@ import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
 import { buySingleVideo } from '../../domain/plans/buy_single_video'
 import { PurchaseProcessor, type UnsentReason } from '../../domain/plans/purchases'
 import { AppFailure, type DeviceRefusal } from '../../kernel/failure'
-import { provideWhileSignedIn } from '../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { supportsHqRequest } from '../../models/camera/device_kind'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
@@ -40,31 +40,23 @@ const limits: readonly (readonly [code: string, outcome: HighQualityMediaRequest
   ['PaymentCardNearlyExpired', 'cardRefused'],
 ]
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  gatekeeper: get(Gatekeeper),
+  devices: get(LocalCamerasUseCase),
+  analytics: get(AnalyticsUseCase),
+  automaticPurchases: get(AutomaticMediaPurchases),
+  purchases: get(PurchaseProcessor),
+})
+
 /**
  * Requests the high-quality version of a photo or video from its camera, or cancels the request. Cameras first send
  * only a small version.
  */
 export class HqUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new HqUseCase(
-        get(CloudProvider),
-        get(Gatekeeper),
-        get(LocalCamerasUseCase),
-        get(AnalyticsUseCase),
-        get(AutomaticMediaPurchases),
-        get(PurchaseProcessor),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new HqUseCase(dependenciesOf(get)))
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly gatekeeper: Gatekeeper,
-    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly analytics: AnalyticsUseCase,
-    private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'isAllowedFor'>,
-    private readonly purchases: Pick<PurchaseProcessor, 'pay'>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Whether the item's camera can send a high-quality version, and the user may request it. */
   canRequest({ imageSource, isOnDemand, type, device }: GalleryItemModel): boolean {
@@ -81,14 +73,14 @@ export class HqUseCase {
     const outcome = await this.#request(item, force === true)
     const { device } = item
     if (outcome !== 'videoLimit' || force !== undefined || !device) return outcome
-    const isBought = await this.automaticPurchases.isAllowedFor(device.physicalDeviceIdentifier, device)
+    const isBought = await this.services.automaticPurchases.isAllowedFor(device.physicalDeviceIdentifier, device)
     return isBought ? this.#request(item, true) : outcome
   }
 
   async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
     try {
       if (isBought && item.type === 'animatedThumbnails') return await this.#buy(item)
-      await this.cloud.send(requestHq(item, false, this.#version))
+      await this.services.cloud.send(requestHq(item, false, this.#version))
       return 'done'
     } catch (error) {
       if (!item.is4KSupported) this.#track(item, 'Download Error')
@@ -102,7 +94,7 @@ export class HqUseCase {
   async cancel(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request Cancel')
     try {
-      await this.cloud.send(cancelHq(item, this.#version))
+      await this.services.cloud.send(cancelHq(item, this.#version))
       return 'done'
     } catch (error) {
       AppLogger.e(`HQ request of ${item.imageGuid} was not cancelled`, error)
@@ -117,19 +109,19 @@ export class HqUseCase {
       name: device?.name ?? mediaActionsTexts.limits.thisCamera,
     }
     const video = { item: { imageGuid, deviceId, ...this.#version } }
-    const result = await buySingleVideo(this.purchases, camera, video, requestHq(item, true, this.#version))
+    const result = await buySingleVideo(this.services.purchases, camera, video, requestHq(item, true, this.#version))
     if (result === 'ordered') return 'done'
     return result === 'notOrdered' ? 'failed' : result
   }
 
   get #version() {
-    return { oldApi: this.gatekeeper.isOn('oldFileManagerApi') }
+    return { oldApi: this.services.gatekeeper.isOn('oldFileManagerApi') }
   }
 
   #track(item: GalleryItemModel, about: string): void {
     const kind = item.is4KSupported ? '4K Photo' : item.type === 'animatedThumbnails' ? 'HD Video' : 'HD Photo'
-    const camera = this.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+    const camera = this.services.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
     const properties = mediaAnalyticsProperties(item, camera, item.is4KSupported ? 'short' : 'extended')
-    this.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
+    this.services.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
   }
 }

@@ -34,18 +34,17 @@ beforeEach(() => {
     indexOf: (guid: string) => items.findIndex(({ imageGuid }) => imageGuid === guid),
   }
   actions = untilTestEnds(
-    new MediaActionsBloc(
+    new MediaActionsBloc({
       gallery,
-      { update: vi.fn() },
-      // Reloading the item fails.
-      { place, ignoreRemoval: vi.fn(), reload: async () => undefined },
-      { send: (() => answer) as CloudProvider['send'] },
-      { request: async () => hqOutcome, cancel: async () => hqOutcome },
-      { deleteItem: async () => true },
-      { isOn: () => false },
-      { cameras: { find: () => undefined } } as never,
-      { track: vi.fn() },
-    ),
+      favorites: { update: vi.fn() },
+      details: { place, ignoreRemoval: vi.fn(), reload: async () => undefined },
+      cloud: { send: (() => answer) as CloudProvider['send'] },
+      hq: { request: async () => hqOutcome, cancel: async () => hqOutcome },
+      deletion: { deleteItem: async () => true },
+      gatekeeper: { isOn: () => false },
+      devices: { cameras: { find: () => undefined } },
+      analytics: { track: vi.fn() },
+    } as never),
   )
 })
 

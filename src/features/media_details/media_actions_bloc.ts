@@ -6,7 +6,6 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import type { GalleryFavorites } from '../../domain/gallery/gallery_favorites'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletionUseCase } from '../../domain/gallery/media_deletion'
 import { DisposableResources } from '../../kernel/disposables'
@@ -31,41 +30,32 @@ const versionEvents: Readonly<Record<ColorizationType, string>> = {
   colorized: 'Gallery media_Noctera_Colorization',
 }
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  gallery: get(GalleryBloc),
+  favorites: get(GalleryBloc).favorites,
+  details: get(MediaDetailsBloc),
+  cloud: get(CloudProvider),
+  hq: get(HqUseCase),
+  deletion: get(MediaDeletionUseCase),
+  gatekeeper: get(Gatekeeper),
+  devices: get(LocalCamerasUseCase),
+  analytics: get(AnalyticsUseCase),
+})
+
 /**
  * The user's actions on the current item. Their results go into the gallery's list, so that the grid shows them, too.
  */
 export class MediaActionsBloc {
-  static readonly of = (get: DependencyGetter) =>
-    new MediaActionsBloc(
-      get(GalleryBloc),
-      get(GalleryBloc).favorites,
-      get(MediaDetailsBloc),
-      get(CloudProvider),
-      get(HqUseCase),
-      get(MediaDeletionUseCase),
-      get(Gatekeeper),
-      get(LocalCamerasUseCase),
-      get(AnalyticsUseCase),
-    )
+  static readonly of = (get: DependencyGetter) => new MediaActionsBloc(dependenciesOf(get))
 
   readonly #recolored = new BehaviorSubject<Recolored>({ guid: undefined, version: 'none' })
   readonly #coloring = new BehaviorSubject<ReadonlySet<string>>(new Set())
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    private readonly gallery: Pick<GalleryBloc, 'replace' | 'itemAt' | 'indexOf'>,
-    private readonly favorites: Pick<GalleryFavorites, 'update'>,
-    private readonly details: Pick<MediaDetailsBloc, 'place' | 'ignoreRemoval' | 'reload'>,
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
-    private readonly deletion: Pick<MediaDeletionUseCase, 'deleteItem'>,
-    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     // When the user swipes to another item, show the new item in its original colors.
     this.#disposables.add(
-      details.place.subscribe(() => {
+      services.details.place.subscribe(() => {
         if (this.#shownGuid !== this.#recolored.value.guid) this.#show('none')
       }),
     )
@@ -82,7 +72,7 @@ export class MediaActionsBloc {
 
   toggleFavorite(item: GalleryItemModel): Promise<void> {
     this.track('Gallery Media Detail_Favorite', item)
-    return this.favorites.update(item, !item.isFavorite)
+    return this.services.favorites.update(item, !item.isFavorite)
   }
 
   /**
@@ -96,7 +86,9 @@ export class MediaActionsBloc {
     if (hasColorizedPhoto(item, 'enhanced') || hasColorizedPhoto(item, 'colorized')) {
       const version = getNextPhotoVersion(item, this.#recolored.value.version)
       this.#show(version)
-      this.analytics.track(versionEvents[version], { 'Camera Model': item.device?.deviceType?.deviceTypeName ?? '' })
+      this.services.analytics.track(versionEvents[version], {
+        'Camera Model': item.device?.deviceType?.deviceTypeName ?? '',
+      })
       return
     }
     this.#coloring.next(new Set([...this.#coloring.value, imageGuid]))
@@ -120,11 +112,11 @@ export class MediaActionsBloc {
 
   /** Deletes the item. Shows a message if that fails. */
   async delete(item: GalleryItemModel): Promise<void> {
-    if (await this.deletion.deleteItem(item)) this.details.ignoreRemoval(item)
+    if (await this.services.deletion.deleteItem(item)) this.services.details.ignoreRemoval(item)
   }
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
-    const outcome = await this.hq.request(item, force)
+    const outcome = await this.services.hq.request(item, force)
     // If the outcome is unknown, the request counts as pending. Otherwise the user could request the item again and pay
     // twice.
     if (outcome === 'done' || outcome === 'unclear') this.showAcceptedChange(item, () => ({ hqPhotoStatus: 'pending' }))
@@ -133,7 +125,7 @@ export class MediaActionsBloc {
   }
 
   async cancelHq(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
-    const outcome = await this.hq.cancel(item)
+    const outcome = await this.services.hq.cancel(item)
     if (outcome === 'done') this.showAcceptedChange(item, () => ({ hqPhotoStatus: 'notRequested' }))
     return outcome
   }
@@ -144,13 +136,13 @@ export class MediaActionsBloc {
    */
   showAcceptedChange(item: GalleryItemModel, change: (current: GalleryItemModel) => Partial<GalleryItemModel>): void {
     const current = this.#latest(item)
-    this.gallery.replace([{ ...current, ...change(current) }])
-    void this.details.reload(item)
+    this.services.gallery.replace([{ ...current, ...change(current) }])
+    void this.services.details.reload(item)
   }
 
   track(event: string, item: GalleryItemModel, more: { readonly 'Nocterra State'?: string } = {}): void {
-    const camera = this.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
-    this.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })
+    const camera = this.services.devices.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+    this.services.analytics.track(event, { ...mediaAnalyticsProperties(item, camera), ...more })
   }
 
   dispose(): void {
@@ -158,7 +150,7 @@ export class MediaActionsBloc {
   }
 
   get #shownGuid(): string | undefined {
-    const { items, index } = this.details.place.value
+    const { items, index } = this.services.details.place.value
     return items[index]?.imageGuid
   }
 
@@ -168,10 +160,10 @@ export class MediaActionsBloc {
 
   async #requestColors(item: GalleryItemModel): Promise<GalleryItemModel> {
     const version = {
-      shortUrls: this.gatekeeper.isOn('cloudFrontShortenURL'),
-      oldApi: this.gatekeeper.isOn('oldFileManagerApi'),
+      shortUrls: this.services.gatekeeper.isOn('cloudFrontShortenURL'),
+      oldApi: this.services.gatekeeper.isOn('oldFileManagerApi'),
     }
-    const response = await this.cloud.send(getOnDemandColorization(item, item.type, version))
+    const response = await this.services.cloud.send(getOnDemandColorization(item, item.type, version))
     if (!response) throw new AppFailure('unreadable', 'The server returned no colorized image')
     const { colorizedImageUrl, enhancedColorizedImageUrl } = response
     const colored = normalizePanoramicSegments({
@@ -181,7 +173,7 @@ export class MediaActionsBloc {
       colorizedImageUrls: urlsOf(response.colorizedImageUrls, colorizedImageUrl),
       enhancedColorizedImageUrls: urlsOf(response.enhancedColorizedImageUrls, enhancedColorizedImageUrl),
     })
-    this.gallery.replace([colored])
+    this.services.gallery.replace([colored])
     return colored
   }
 
@@ -190,13 +182,13 @@ export class MediaActionsBloc {
    * the list, and the user sees a message.
    */
   async #stillExists(item: GalleryItemModel): Promise<boolean> {
-    await this.details.reload(item)
-    return this.gallery.indexOf(item.imageGuid) >= 0
+    await this.services.details.reload(item)
+    return this.services.gallery.indexOf(item.imageGuid) >= 0
   }
 
   /** Returns the current version of the item, which may have changed during a request. */
   #latest(item: GalleryItemModel): GalleryItemModel {
-    return this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item
+    return this.services.gallery.itemAt(this.services.gallery.indexOf(item.imageGuid)) ?? item
   }
 }
 

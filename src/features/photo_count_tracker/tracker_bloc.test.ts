@@ -29,13 +29,13 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
     requests.push(`${body.startDate?.slice(0, 10)} ${body.endDate?.slice(0, 10)} ${body.granularity}`)
     return []
   })
-  const bloc = new TrackerBloc(
-    { send: send as unknown as CloudProvider['send'] },
-    { appliedFilter },
-    { cameras: { records: new BehaviorSubject(devices) } } as unknown as LocalCamerasUseCase,
-    { loadOnboardingDate: async ({ onboardingDate }: AppCameraModel) => onboardingDate } as CamerasUseCase,
-    { of: () => new BehaviorSubject('imperial') } as unknown as PreferenceStore,
-  )
+  const bloc = new TrackerBloc({
+    cloud: { send: send as unknown as CloudProvider['send'] },
+    filters: { appliedFilter },
+    devices: { cameras: { records: new BehaviorSubject(devices) } } as unknown as LocalCamerasUseCase,
+    cameras: { loadOnboardingDate: async ({ onboardingDate }: AppCameraModel) => onboardingDate } as CamerasUseCase,
+    preferences: { of: () => new BehaviorSubject('imperial') } as unknown as PreferenceStore,
+  } as never)
   const apply = (change: Partial<FilterModel>) =>
     appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, ...change } })
   return { bloc, requests, apply }

@@ -26,21 +26,20 @@ import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PagerController } from '../../widgets/pager/pager_controller'
 import { calculatePhotoCountsForCharts, type PhotoCountChartKind, type PhotoCountsForCharts } from './photo_counts'
 
-type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  filters: get(FilterBloc),
+  devices: get(LocalCamerasUseCase),
+  cameras: get(CamerasUseCase),
+  preferences: get(PreferenceStore),
+})
 
 /**
  * Loads the data for the charts of photo counts: how many photos were taken in a period, such as a week or a month.
  * Only counts photos that match the user's filter.
  */
 export class TrackerBloc {
-  static readonly make = (get: DependencyGetter): TrackerBloc =>
-    new TrackerBloc(
-      get(CloudProvider),
-      get(FilterBloc),
-      get(LocalCamerasUseCase),
-      get(CamerasUseCase),
-      get(PreferenceStore),
-    )
+  static readonly make = (get: DependencyGetter): TrackerBloc => new TrackerBloc(dependenciesOf(get))
 
   readonly calendar: CalendarBloc<PhotoCountsForCharts>
   readonly pager = new PagerController()
@@ -53,19 +52,13 @@ export class TrackerBloc {
   readonly #disposables = new DisposableResources()
   #firstDay = earliestPossibleDeviceSetupDate
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly filters: Pick<FilterBloc, 'appliedFilter'>,
-    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly cameras: Cameras,
-    private readonly preferences: Pick<PreferenceStore, 'of'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     let previousFilter = this.#filter
     const { first, last } = this.#dateLimits
     this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(previousFilter), { last })
     this.#disposables.add(this.calendar)
     this.#disposables.add(
-      filters.appliedFilter.subscribe(({ filter }) => {
+      services.filters.appliedFilter.subscribe(({ filter }) => {
         if (isSameGalleryFilter(filter, previousFilter)) return
         const hasSameDays = dateKeyOf(filter) === dateKeyOf(previousFilter)
         previousFilter = filter
@@ -89,12 +82,12 @@ export class TrackerBloc {
     // Finds out when the oldest camera was added. This can take a request for each camera, so the charts don't wait for
     // it.
     let firstDay: Temporal.PlainDate | undefined
-    const devices = this.devices.cameras.records.value ?? []
+    const devices = this.services.devices.cameras.records.value ?? []
     for (const camera of devices.filter(({ model }) => deviceTypeOf(model) === 'camera')) {
       if (this.#disposables.isClosed) return
       const day =
         getDeviceSetupDate(camera) ??
-        getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
+        getDeviceSetupDate({ onboardingDate: await this.services.cameras.loadOnboardingDate(camera) })
       // If it's unknown when a camera was added, the day of the oldest photos is unknown, too. So keep the charts'
       // first day.
       if (!day) return
@@ -120,7 +113,7 @@ export class TrackerBloc {
   }
 
   get #filter(): FilterModel {
-    return this.filters.appliedFilter.value.filter
+    return this.services.filters.appliedFilter.value.filter
   }
 
   /**
@@ -147,11 +140,12 @@ export class TrackerBloc {
       ...createGalleryFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
       granularity: isSingleDayPeriod(type) ? ('h' as const) : ('d' as const),
     }
-    const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
+    const groups =
+      requestedDays && !hasNoDevices ? await this.services.cloud.send(getTrackerGroups(request), { signal }) : []
     return calculatePhotoCountsForCharts(groups, {
       type,
       start: range.start,
-      unit: this.preferences.of(measurementUnit).value,
+      unit: this.services.preferences.of(measurementUnit).value,
     })
   }
 }

@@ -66,7 +66,14 @@ function open(useCase = start()): SettingsBloc {
   const connection = { online, hasNetwork: true }
   const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const queue = untilTestEnds(
-    new DeviceChangeQueue(useCase, records, new QueuedDeviceChangesDbProvider(boxes), connection, feedback, lifeCycle),
+    new DeviceChangeQueue({
+      settings: useCase,
+      details: records,
+      storedChanges: new QueuedDeviceChangesDbProvider(boxes),
+      connection,
+      feedback,
+      lifeCycle,
+    } as never),
   )
   const settingsChanges = new SettingsChangeQueue(queue, useCase)
   const detailsChanges = untilTestEnds(new DeviceDetailsChangeQueue(queue, records))

@@ -7,7 +7,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { AppFailure, type DeviceRefusal } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
@@ -17,7 +17,7 @@ import {
 } from '../../../models/camera/photo_and_video_request_rules'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { buySingleVideo } from '../../plans/buy_single_video'
-import type { PurchaseProcessor, UnsentReason } from '../../plans/purchases'
+import type { UnsentReason } from '../../plans/purchases'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
@@ -47,36 +47,28 @@ const settlingMs = 60_000
  */
 const idleIntervalMs = 300_000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  devices: get(LocalCamerasUseCase),
+  lifeCycle: get(AppLifeCycle),
+  connectivity: get(ConnectivityUseCase),
+  loadPurchases: async () => get((await import('../../plans/purchases')).PurchaseProcessor),
+})
+
 /**
  * Requests photos and videos from cameras, and polls the states of the devices: often while a result is pending, rarely
  * while a page shows them, and never in the background.
  */
 export class OnDemandUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new OnDemandUseCase(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(AppLifeCycle),
-        get(ConnectivityUseCase),
-        // Loaded when it's needed, since the home page shouldn't wait for the code for payments.
-        async () => get((await import('../../plans/purchases')).PurchaseProcessor),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new OnDemandUseCase(dependenciesOf(get)))
 
   readonly #poller: ForegroundPoller
   /** The last time at which each device had a request or live view in progress, by device ID. */
   readonly #busyAt = new Map<string, number>()
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly devices: LocalCamerasUseCase,
-    lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly connectivity: Pick<ConnectivityUseCase, 'hasNetwork'>,
-    private readonly loadPurchases: () => Promise<Pick<PurchaseProcessor, 'pay'>>,
-  ) {
-    this.#poller = new ForegroundPoller(lifeCycle, {
-      triggers: [devices.cameras.records],
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    this.#poller = new ForegroundPoller(services.lifeCycle, {
+      triggers: [services.devices.cameras.records],
       intervalMs: isWatched => this.#everyMs(isWatched),
       poll: signal => this.#poll(signal),
     })
@@ -95,15 +87,20 @@ export class OnDemandUseCase {
    * progress. With `force`, the user is charged for a video if the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
-    const { name = '', onDemandState: previousState } = this.devices.cameras.find(id) ?? {}
+    const { name = '', onDemandState: previousState } = this.services.devices.cameras.find(id) ?? {}
     // Without a network, the request fails at once. Don't let the user wait for the result of a payment then.
-    const isBought = force && isVideoRequest(type) && this.connectivity.hasNetwork
+    const isBought = force && isVideoRequest(type) && this.services.connectivity.hasNetwork
     const apiCall = requestOnDemand(id, type, isBought, previousState)
     try {
       if (isBought) {
-        const result = await buySingleVideo(await this.loadPurchases(), { id, name }, { previousState }, apiCall)
+        const result = await buySingleVideo(
+          await this.services.loadPurchases(),
+          { id, name },
+          { previousState },
+          apiCall,
+        )
         if (result !== 'ordered') return result === 'notOrdered' ? 'error' : result
-      } else await this.cloud.send(apiCall)
+      } else await this.services.cloud.send(apiCall)
       this.#markRequested(id)
       return 'taken'
     } catch (error) {
@@ -122,11 +119,11 @@ export class OnDemandUseCase {
   }
 
   #markRequested(id: string): void {
-    this.devices.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+    this.services.devices.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
   }
 
   #everyMs(isWatched: boolean): number | undefined {
-    const cameras = this.devices.cameras.records.value ?? []
+    const cameras = this.services.devices.cameras.records.value ?? []
     for (const { id, onDemandState } of cameras) {
       if (isPhotoOrVideoRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
@@ -138,7 +135,7 @@ export class OnDemandUseCase {
   }
 
   get #polledIds(): readonly string[] {
-    return (this.devices.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
+    return (this.services.devices.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
   }
 
   get #busyIds(): readonly string[] {
@@ -146,11 +143,13 @@ export class OnDemandUseCase {
   }
 
   async #poll(signal: AbortSignal): Promise<void> {
-    const response = this.devices.cameras.startRequest()
+    const response = this.services.devices.cameras.startRequest()
     const busy = this.#busyIds
     try {
       const ids = busy.length > 0 ? busy : this.#polledIds
-      const states = (await sendInBatches(ids, batch => this.cloud.send(getCameraStates(batch), { signal }))).flat()
+      const states = (
+        await sendInBatches(ids, batch => this.services.cloud.send(getCameraStates(batch), { signal }))
+      ).flat()
       if (signal.aborted || states.length === 0) return
       response.mergeFields(
         new Map(states.map(state => [state.physicalDeviceIdentifiers, getCameraFieldsFromDeviceState(state)])),

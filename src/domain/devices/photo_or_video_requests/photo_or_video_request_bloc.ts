@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { commonTexts } from '../../../kernel/common_texts'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
@@ -62,41 +62,31 @@ const pendingRequests = defineUserPreference(
   {},
 )
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  requests: get(OnDemandUseCase),
+  devices: get(LocalCamerasUseCase),
+  cameras: get(CamerasBloc),
+  statusEvents: get(BreadCrumbProvider),
+  gallery: get(GalleryBloc),
+  feedback: get(Feedback),
+  preferences: get(PreferenceStore),
+  automaticPurchases: get(AutomaticMediaPurchases),
+})
+
 /**
  * Requests photos and videos, and shows a message when they arrive, wherever the user is in the app. If the app was
  * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
  */
 export class PhotoOrVideoRequestBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new PhotoOrVideoRequestBloc(
-        get(OnDemandUseCase),
-        get(LocalCamerasUseCase),
-        get(CamerasBloc),
-        get(BreadCrumbProvider),
-        get(GalleryBloc),
-        get(Feedback),
-        get(PreferenceStore),
-        get(AutomaticMediaPurchases),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new PhotoOrVideoRequestBloc(dependenciesOf(get)))
 
   readonly #requestStates = new BehaviorSubject<ReadonlyMap<string, LocalPhotoOrVideoRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
   readonly #opened = new DisposableResources()
 
-  constructor(
-    private readonly requests: OnDemandUseCase,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly statusEvents: Pick<BreadCrumbProvider, 'refresh'>,
-    private readonly gallery: Pick<GalleryBloc, 'expire'>,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly preferences: PreferenceStore,
-    private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'isAllowedFor'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#opened.add(
-      devices.cameras.records.subscribe((records = []) => {
+      services.devices.cameras.records.subscribe((records = []) => {
         for (const camera of records) this.#handleState(camera)
       }),
     )
@@ -116,23 +106,23 @@ export class PhotoOrVideoRequestBloc {
     const { id, name, imagePaths } = camera
     if (this.#requestStates.value.get(id) === 'sending') return undefined
     this.#setRequestState(id, 'sending')
-    this.feedback.clearMessage()
-    let outcome = await this.requests.requestOnDemand(id, type, force === true)
+    this.services.feedback.clearMessage()
+    let outcome = await this.services.requests.requestOnDemand(id, type, force === true)
     const mayBuy = outcome === 'videoLimitReached' && force === undefined
-    if (mayBuy && (await this.automaticPurchases.isAllowedFor(id, camera)))
-      outcome = await this.requests.requestOnDemand(id, type, true)
+    if (mayBuy && (await this.services.automaticPurchases.isAllowedFor(id, camera)))
+      outcome = await this.services.requests.requestOnDemand(id, type, true)
     if (this.#opened.isClosed) return undefined
     this.#setRequestState(id, undefined)
-    if (refusalsWithOutdatedCard.includes(outcome)) void this.cameras.refreshItem(id)
+    if (refusalsWithOutdatedCard.includes(outcome)) void this.services.cameras.refreshItem(id)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
       // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages:
       // the user must know, for example, that the camera may have received the request.
-      this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
+      this.services.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
       const request = { isVideo: isVideoRequest(type), former: urlWithoutSignature(imagePaths), at: Date.now() }
-      this.preferences.change(pendingRequests, pending => ({ ...pending, [id]: request }))
+      this.services.preferences.change(pendingRequests, pending => ({ ...pending, [id]: request }))
     }
     return undefined
   }
@@ -167,24 +157,24 @@ export class PhotoOrVideoRequestBloc {
     this.#opened.add(() => clearTimeout(timer))
     if (!this.#takePending(id)) return
     const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
-    this.feedback.showMessage(reason(name), { type: 'error' })
+    this.services.feedback.showMessage(reason(name), { type: 'error' })
   }
 
   async #showResult(id: string): Promise<void> {
-    await this.cameras.refreshItem(id)
+    await this.services.cameras.refreshItem(id)
     if (this.#opened.isClosed) return
-    this.gallery.expire()
-    void this.statusEvents.refresh()
-    const camera = this.devices.cameras.find(id)
+    this.services.gallery.expire()
+    void this.services.statusEvents.refresh()
+    const camera = this.services.devices.cameras.find(id)
     const request = this.#takePending(id)
     if (!camera || !request || urlWithoutSignature(camera.imagePaths) === request.former) return
-    this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
+    this.services.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
   }
 
   /** Returns and removes the camera's pending request, so that its result is announced only once. */
   #takePending(id: string) {
-    const { [id]: request, ...others } = this.preferences.of(pendingRequests).value
-    if (request) this.preferences.set(pendingRequests, others)
+    const { [id]: request, ...others } = this.services.preferences.of(pendingRequests).value
+    if (request) this.services.preferences.set(pendingRequests, others)
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 

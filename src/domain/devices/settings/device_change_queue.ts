@@ -5,7 +5,7 @@ import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { getRetryPauseMs } from '../../../utils/retry_pause'
@@ -35,22 +35,21 @@ const retryPauses = { firstMs: 10_000, longestMs: 120_000, growth: 1.25 }
 const foregroundMs = 8000
 const flushTimeoutMs = 5000
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  settings: get(SettingsUseCase),
+  details: get(DeviceDetailsChangeUseCase),
+  storedChanges: get(QueuedDeviceChangesDbProvider),
+  connection: get(ConnectivityUseCase),
+  feedback: get(Feedback),
+  lifeCycle: get(AppLifeCycle),
+})
+
 /**
  * Sends the user's changes of devices to the server. A change that can also be sent later stays stored on the phone
  * until the server has it. `SettingsChangeQueue` and `DeviceDetailsChangeQueue` add the changes.
  */
 export class DeviceChangeQueue {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new DeviceChangeQueue(
-        get(SettingsUseCase),
-        get(DeviceDetailsChangeUseCase),
-        get(QueuedDeviceChangesDbProvider),
-        get(ConnectivityUseCase),
-        get(Feedback),
-        get(AppLifeCycle),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new DeviceChangeQueue(dependenciesOf(get)))
 
   readonly #pending = new BehaviorSubject<readonly QueuedDeviceChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
@@ -64,25 +63,18 @@ export class DeviceChangeQueue {
   readonly #retries = new Poller(
     () => getRetryPauseMs(this.#failedRetries, retryPauses),
     async () => {
-      if (this.connection.hasNetwork) await this.#sendBackgroundChanges()
+      if (this.services.connection.hasNetwork) await this.#sendBackgroundChanges()
       const isDone = this.#inBackground.length === 0
       this.#failedRetries = isDone ? 0 : this.#failedRetries + 1
       return isDone ? 'done' : 'again'
     },
   )
 
-  constructor(
-    private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached' | 'load'>,
-    private readonly details: Pick<DeviceDetailsChangeUseCase, 'saveAll' | 'saveUnlessChanged'>,
-    private readonly storedChanges: QueuedDeviceChangesDbProvider,
-    private readonly connection: Pick<ConnectivityUseCase, 'online' | 'hasNetwork'>,
-    private readonly feedback: Pick<Feedback, 'showMessage'>,
-    lifeCycle: Pick<AppLifeCycle, 'state'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#lastTurn = this.#restore()
     this.#opened.add(this.#retries)
-    this.#opened.add(connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
-    const returns = lifeCycle.state.pipe(
+    this.#opened.add(services.connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
+    const returns = services.lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
     )
@@ -116,7 +108,7 @@ export class DeviceChangeQueue {
   }
 
   async #restore(): Promise<void> {
-    const stored = await this.storedChanges.getAll().catch(error => {
+    const stored = await this.services.storedChanges.getAll().catch(error => {
       AppLogger.e('Failed to read the stored changes of devices', error)
       return []
     })
@@ -200,7 +192,7 @@ export class DeviceChangeQueue {
     const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
       if (names.length > 0 && !this.#opened.isClosed)
-        this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
+        this.services.feedback.showMessage(texts.notSaved(names), { type: 'error' })
     }
     try {
       const { refused, isWaiting } = await result
@@ -215,7 +207,10 @@ export class DeviceChangeQueue {
   async #send(change: QueuedDeviceChange, canWait: boolean): Promise<DeviceChangeResult> {
     // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
-    if (change.isInBackground && (await this.storedChanges.wasSentByOtherWindow(change.key).catch(() => false))) {
+    if (
+      change.isInBackground &&
+      (await this.services.storedChanges.wasSentByOtherWindow(change.key).catch(() => false))
+    ) {
       await this.#loadCurrentSettings(change)
       this.#remove(change)
       return { refused: [], isWaiting: false }
@@ -248,8 +243,8 @@ export class DeviceChangeQueue {
 
   /** Reloads settings that this window shows, after another window has changed them. */
   async #loadCurrentSettings({ devices, content }: QueuedDeviceChange): Promise<void> {
-    const shown = content.kind === 'details' ? [] : devices.filter(({ id }) => this.settings.getCached(id))
-    await Promise.allSettled(shown.map(device => this.settings.load(device)))
+    const shown = content.kind === 'details' ? [] : devices.filter(({ id }) => this.services.settings.getCached(id))
+    await Promise.allSettled(shown.map(device => this.services.settings.load(device)))
   }
 
   /** Resolves to the IDs of the devices that refused the change. */
@@ -258,14 +253,14 @@ export class DeviceChangeQueue {
     if (content.kind === 'settings') {
       // If the user has just made this change, it overwrites changes by others.
       const seen = isInBackground ? content.seen : {}
-      return this.settings.change({ devices, change: content.change, seen, isCopy, sentAtMs }, onSend)
+      return this.services.settings.change({ devices, change: content.change, seen, isCopy, sentAtMs }, onSend)
     }
     const ids = devices.map(({ id }) => id)
     // The key can lie in the future if the phone's clock was set back.
     const madeAtMs = Math.min(Number(key), Date.now())
     return isInBackground
-      ? this.details.saveUnlessChanged({ ids, change: content.change, seen: content.seen, madeAtMs })
-      : this.details.saveAll(ids, content.change, madeAtMs)
+      ? this.services.details.saveUnlessChanged({ ids, change: content.change, seen: content.seen, madeAtMs })
+      : this.services.details.saveAll(ids, content.change, madeAtMs)
   }
 
   #continueInBackground(change: QueuedDeviceChange): DeviceChangeResult {
@@ -281,7 +276,7 @@ export class DeviceChangeQueue {
   }
 
   #store(change: QueuedDeviceChange): void {
-    const storing = this.storedChanges.put(change).catch(error => {
+    const storing = this.services.storedChanges.put(change).catch(error => {
       AppLogger.e('Failed to store a change of a device', error)
       return false
     })
@@ -289,7 +284,7 @@ export class DeviceChangeQueue {
   }
 
   #remove({ key }: QueuedDeviceChange): void {
-    void this.storedChanges
+    void this.services.storedChanges
       .delete(key)
       .catch(error => AppLogger.e('Failed to delete a stored change of a device', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))

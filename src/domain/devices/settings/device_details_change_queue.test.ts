@@ -67,14 +67,14 @@ function start() {
   const stored = new QueuedDeviceChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const queue = untilTestEnds(
-    new DeviceChangeQueue(
-      {} as never,
-      records,
-      stored,
-      { online: new BehaviorSubject(true), hasNetwork: true },
+    new DeviceChangeQueue({
+      settings: {},
+      details: records,
+      storedChanges: stored,
+      connection: { online: new BehaviorSubject(true), hasNetwork: true },
       feedback,
-      { state: new BehaviorSubject('resumed') },
-    ),
+      lifeCycle: { state: new BehaviorSubject('resumed') },
+    } as never),
   )
   const changes = untilTestEnds(new DeviceDetailsChangeQueue(queue, records))
   const device = (id: string) => {

@@ -72,13 +72,13 @@ const cloud = {
 const connection = { online: new BehaviorSubject(true), hasNetwork: true }
 const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
 
-type Settings = ConstructorParameters<typeof DeviceChangeQueue>[0]
+type Settings = Pick<SettingsUseCase, 'change' | 'getCached' | 'load'>
 
 function createChangeQueue(settings: Settings, keyValueStore: KeyValueStore) {
   const stored = new QueuedDeviceChangesDbProvider(keyValueStore)
   const feedback = { showMessage: messages }
   const deviceQueue = untilTestEnds(
-    new DeviceChangeQueue(settings, {} as never, stored, connection, feedback, lifeCycle),
+    new DeviceChangeQueue({ settings, details: {}, storedChanges: stored, connection, feedback, lifeCycle } as never),
   )
   return Object.assign(new SettingsChangeQueue(deviceQueue, settings), { deviceQueue })
 }

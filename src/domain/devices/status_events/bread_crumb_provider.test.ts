@@ -36,13 +36,13 @@ function open(): BreadCrumbProvider {
       return () => {}
     },
   }
-  const provider = new BreadCrumbProvider(
-    { send } as never,
+  const provider = new BreadCrumbProvider({
+    cloud: { send },
     preferences,
-    deviceIds,
-    { state: lifeCycle } as never,
-    channel as never,
-  )
+    listed: deviceIds,
+    lifeCycle: { state: lifeCycle },
+    channel,
+  } as never)
   opened.push(provider)
   return provider
 }

@@ -1,11 +1,11 @@
-import { BehaviorSubject, distinctUntilChanged, map, type Observable } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { DisposableResources } from '../../../kernel/disposables'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import {
   ChangedEvent,
@@ -54,39 +54,30 @@ const alwaysPersistent: readonly ChangedEvent[] = [
 
 export type StatusEventsByDeviceId = ReadonlyMap<string, readonly ChangedEvent[]>
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  preferences: get(PreferenceStore),
+  /** Emits the IDs of the user's devices once they are loaded, and undefined while they are loading or after an error. */
+  listed: get(CamerasBloc).container.pipe(
+    map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
+  ),
+  lifeCycle: get(AppLifeCycle),
+  channel: get(ChannelProvider),
+})
+
 /**
  * Loads the events of devices, such as a low feed level, which the app shows as badges. Persistent events stay as long
  * as the server reports them, one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
-  static readonly provided = provideWhileSignedIn(get => {
-    const listed = get(CamerasBloc).container.pipe(
-      map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
-    )
-    return new BreadCrumbProvider(
-      get(CloudProvider),
-      get(PreferenceStore),
-      listed,
-      get(AppLifeCycle),
-      get(ChannelProvider),
-    )
-  })
+  static readonly provided = provideWhileSignedIn(get => new BreadCrumbProvider(dependenciesOf(get)))
 
   readonly #events: BehaviorSubject<StatusEventsByDeviceId>
   readonly #opened = new DisposableResources()
   readonly #load = new DeduplicatedRequest(signal => this.#refresh(signal))
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly preferences: PreferenceStore,
-    /**
-     * Emits the IDs of the user's devices once they are loaded, and undefined while they are loading or after an
-     * error.
-     */
-    listed: Observable<readonly string[] | undefined>,
-    lifeCycle: AppLifeCycle,
-    channel: ChannelProvider,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    const { preferences, listed, lifeCycle, channel } = services
     const stored = preferences.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
     this.#opened.add(this.#load)
@@ -144,7 +135,7 @@ export class BreadCrumbProvider {
    * until its cause is gone. Takes effect at the next refresh.
    */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
-    this.preferences.change(hiddenEvents, hidden => ({
+    this.services.preferences.change(hiddenEvents, hidden => ({
       ...hidden,
       [id]: [...new Set([...(hidden[id] ?? []), ...events])],
     }))
@@ -161,8 +152,8 @@ export class BreadCrumbProvider {
   async #refresh(signal: AbortSignal): Promise<'ready' | 'failed'> {
     try {
       const [kinds, active] = await Promise.all([
-        this.cloud.send(getChangedEvents(), { signal }),
-        this.cloud.send(getActiveChangedEvents(), { signal }),
+        this.services.cloud.send(getChangedEvents(), { signal }),
+        this.services.cloud.send(getActiveChangedEvents(), { signal }),
       ])
       // If the user has signed out meanwhile, ignore the response: the next user must not see these events.
       if (signal.aborted) return 'failed'
@@ -171,7 +162,7 @@ export class BreadCrumbProvider {
         ...alwaysPersistent.map(event => [event, 'persistent'] as const),
       ])
       const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
-      const hidden = this.preferences.of(hiddenEvents).value
+      const hidden = this.services.preferences.of(hiddenEvents).value
       this.#change(current => {
         const ids = new Set([...Object.keys(current), ...reported.keys()])
         return Object.fromEntries(
@@ -195,9 +186,9 @@ export class BreadCrumbProvider {
 
   /** Changes the stored events. If the result is the same, nothing is stored, so that the badges don't render again. */
   #change(change: (current: StoredEvents) => StoredEvents): void {
-    const current = this.preferences.of(storedEvents).value
+    const current = this.services.preferences.of(storedEvents).value
     const changed = pick(change(current), events => Object.keys(events).length > 0)
-    if (!isDeepEqual(current, changed)) this.preferences.set(storedEvents, changed)
+    if (!isDeepEqual(current, changed)) this.services.preferences.set(storedEvents, changed)
   }
 }
 

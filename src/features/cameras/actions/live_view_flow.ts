@@ -11,7 +11,7 @@ import { type BeforeOrAfterLiveView, LiveViewLowMinutesUseCase } from '../../../
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { getLiveViewSecondsLeftInPlan, isLiveViewEnding } from '../../../models/camera/camera_subscription'
@@ -51,39 +51,27 @@ const openingSourceOf = (when: BeforeOrAfterLiveView) => (when === 'before' ? 'h
 const secondsLeftOf = ({ subscription }: AppCameraModel) =>
   subscription ? getLiveViewSecondsLeftInPlan(subscription) : 0
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  router: get(Router),
+  feedback: get(Feedback),
+  cameras: get(CamerasBloc),
+  minutes: get(LiveViewLowMinutesUseCase),
+  analytics: get(LiveViewAnalyticsUseCase),
+  allAnalytics: get(AnalyticsUseCase),
+  firmware: get(FirmwareUpdateUseCase),
+  statusEvents: get(BreadCrumbProvider),
+  quickConnect: get(EnablePhotoRequestsFlow),
+})
+
 /** Opens a live view, or explains why that's impossible. Shows messages after the live view has ended. */
 export class LiveViewFlow {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new LiveViewFlow(
-        get(CloudProvider),
-        get(Router),
-        get(Feedback),
-        get(CamerasBloc),
-        get(LiveViewLowMinutesUseCase),
-        get(LiveViewAnalyticsUseCase),
-        get(AnalyticsUseCase),
-        get(FirmwareUpdateUseCase),
-        get(BreadCrumbProvider),
-        get(EnablePhotoRequestsFlow),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new LiveViewFlow(dependenciesOf(get)))
 
   #isStarting = false
   #coolingDown: { readonly id: string; readonly until: number } | undefined
 
-  constructor(
-    private readonly cloud: CloudProvider,
-    private readonly router: Router,
-    private readonly feedback: Feedback,
-    private readonly cameras: CamerasBloc,
-    private readonly minutes: LiveViewLowMinutesUseCase,
-    private readonly analytics: LiveViewAnalyticsUseCase,
-    private readonly allAnalytics: AnalyticsUseCase,
-    private readonly firmware: FirmwareUpdateUseCase,
-    private readonly statusEvents: BreadCrumbProvider,
-    private readonly quickConnect: EnablePhotoRequestsFlow,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Starts a live view, or tells the user why that's not possible. Never rejects. Ignores further taps while a live
@@ -91,26 +79,26 @@ export class LiveViewFlow {
    */
   async start(camera: AppCameraModel): Promise<void> {
     if (this.#isStarting) return
-    if (this.cloud.isDemoMode) return this.#showMessage(commonTexts.notSupportedInDemoModeError, 'info')
+    if (this.services.cloud.isDemoMode) return this.#showMessage(commonTexts.notSupportedInDemoModeError, 'info')
     if (!hasPermission(camera, 'requestLiveView')) return this.#showMessage(texts.liveViewNotShared, 'info')
     // Some web views don't support WebRTC. Check this first, so that the app doesn't sell live minutes there.
     if (!('RTCPeerConnection' in globalThis)) return this.#showNotice(texts.liveViewUnsupported)
     this.#isStarting = true
     try {
-      await this.feedback.runIfConnected(async () => {
+      await this.services.feedback.runIfConnected(async () => {
         const state = await this.#stateOf(camera)
         if (!camera.isPlanKnown || !camera.hasSubscription || purchaseStates.includes(state)) {
-          const reloaded = await this.feedback.whileLoading(this.#reload(camera))
+          const reloaded = await this.services.feedback.whileLoading(this.#reload(camera))
           return this.#start(reloaded, await this.#stateOf(reloaded))
         }
         if (!temporaryStates.includes(state)) return this.#start(camera, state)
         // Load the camera's current state first, since the state on the card may be a minute old.
-        const updated = await this.feedback.whileLoading(this.#withCurrentState(camera))
+        const updated = await this.services.feedback.whileLoading(this.#withCurrentState(camera))
         return this.#start(updated, await this.#stateOf(updated))
       })
     } catch (error) {
       AppLogger.e('Failed to start a live view', error)
-      this.feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      this.services.feedback.showFailure(error, commonTexts.somethingWentWrongError)
     } finally {
       this.#isStarting = false
     }
@@ -118,23 +106,23 @@ export class LiveViewFlow {
 
   async #stateOf(camera: AppCameraModel): Promise<LiveViewButtonState> {
     const secondsLeft = secondsLeftOf(camera)
-    await this.minutes.checkAndReset(camera.id, secondsLeft)
+    await this.services.minutes.checkAndReset(camera.id, secondsLeft)
     const isCoolingDown = this.#coolingDown?.id === camera.id && Date.now() < this.#coolingDown.until
     return liveViewButtonState(camera, {
-      isFirmwarePending: this.statusEvents.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
+      isFirmwarePending: this.services.statusEvents.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
       isCameraNotReady: isCoolingDown,
-      lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
+      lowMinutesPopupType: await this.services.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
   }
 
   async #reload(camera: AppCameraModel): Promise<AppCameraModel> {
-    await this.cameras.refreshItem(camera.id)
-    return this.cameras.container.value.data?.cameras.find(({ id }) => id === camera.id) ?? camera
+    await this.services.cameras.refreshItem(camera.id)
+    return this.services.cameras.container.value.data?.cameras.find(({ id }) => id === camera.id) ?? camera
   }
 
   async #withCurrentState(camera: AppCameraModel): Promise<AppCameraModel> {
     try {
-      const [state] = await this.cloud.send(getCameraStates([camera.id]))
+      const [state] = await this.services.cloud.send(getCameraStates([camera.id]))
       return state ? { ...camera, ...getCameraFieldsFromDeviceState(state) } : camera
     } catch (error) {
       AppLogger.d(`Failed to load the camera's state: ${error}`)
@@ -145,7 +133,7 @@ export class LiveViewFlow {
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
     if (camera.hasSubscription && camera.statusIs !== 'known' && statesByStatus.includes(state)) {
-      const updated = await this.cameras.getWithStatus(camera)
+      const updated = await this.services.cameras.getWithStatus(camera)
       return updated && this.#start(updated, await this.#stateOf(updated))
     }
     // From now on, the next page or dialog prevents double taps. Links can start another live view on top of it.
@@ -154,10 +142,10 @@ export class LiveViewFlow {
     if (!camera.isPlanKnown) return this.#showMessage(texts.liveViewConnectionFails, 'error')
     if (!camera.hasSubscription) {
       // This page offers to choose or resume a plan, and names the price.
-      if (hasPermission(camera, 'changeSubscription')) return openDevicePlanPage(this.router, camera)
+      if (hasPermission(camera, 'changeSubscription')) return openDevicePlanPage(this.services.router, camera)
       return this.#showNotice(texts.liveViewWithoutPlan)
     }
-    const track = (name: string) => this.analytics.track(name, camera)
+    const track = (name: string) => this.services.analytics.track(name, camera)
     switch (state) {
       case 'active':
         return this.#open(camera)
@@ -170,22 +158,22 @@ export class LiveViewFlow {
       case 'pendingFirmware':
         return this.#showMessage(texts.liveViewAfterFirmwareUpdate, 'successful')
       case 'liveViewIsAlreadyActive':
-        this.analytics.track('Live View Start_Failed_Already Active Session', camera, {
+        this.services.analytics.track('Live View Start_Failed_Already Active Session', camera, {
           'Live View Seconds Left': camera.subscription ? secondsLeftOf(camera) : -1,
           'Time to Fail the stream': '0 Seconds',
         })
         await this.#showNotice(texts.liveViewAlreadyActive)
-        void this.cameras.refresh()
+        void this.services.cameras.refresh()
         return
       case 'lowBattery': {
         track('Live View Homepage - Low Battery')
         const { title, captureMessage } = texts.liveViewBatteryTooLow
         await this.#showNotice({ title, message: captureMessage })
-        void this.cameras.refresh()
+        void this.services.cameras.refresh()
         return
       }
       case 'onDemandDisabled':
-        if (hasPermission(camera, 'changeSettings')) return this.quickConnect.offer(camera)
+        if (hasPermission(camera, 'changeSettings')) return this.services.quickConnect.offer(camera)
         return this.#showMessage(texts.liveViewOnDemandOff, 'info')
       case 'left10minutes':
         return this.#warnAboutMinutes(camera, 'tenMinutes', 'before')
@@ -202,21 +190,21 @@ export class LiveViewFlow {
   }
 
   async #open(camera: AppCameraModel): Promise<void> {
-    this.analytics.track('Live View Homepage - Start', camera)
-    void this.allAnalytics.trackForPush('live_view_started')
+    this.services.analytics.track('Live View Homepage - Start', camera)
+    void this.services.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
-    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    const result = await this.services.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
     // Live view has changed the camera's remaining minutes, state and battery.
-    void this.cameras.refreshItem(camera.id)
-    void this.statusEvents.refresh()
+    void this.services.cameras.refreshItem(camera.id)
+    void this.services.statusEvents.refresh()
     if (result) await this.#handleResult(camera, result)
   }
 
   async #handleResult(camera: AppCameraModel, result: LiveViewPageResult): Promise<void> {
-    const track = (name: string) => this.analytics.track(name, camera)
+    const track = (name: string) => this.services.analytics.track(name, camera)
     switch (result) {
       case 'error':
         return this.#showMessage(texts.liveViewConnectionFails, 'error')
@@ -234,7 +222,7 @@ export class LiveViewFlow {
         return this.#offerMinutes(camera, 'liveView')
       case 'left10minutes':
       case 'left5minutes': {
-        const isStillHere = this.feedback.rememberPlace()
+        const isStillHere = this.services.feedback.rememberPlace()
         const isBatteryTooLow = await this.#isBatteryTooLow(camera)
         if (!isStillHere()) return
         if (isBatteryTooLow) await this.#showLowBattery(camera)
@@ -258,14 +246,14 @@ export class LiveViewFlow {
   }
 
   async #showEnd(camera: AppCameraModel, minutes: number): Promise<void> {
-    this.analytics.track('Live View Ended_5 Minutes', camera)
+    this.services.analytics.track('Live View Ended_5 Minutes', camera)
     const { title, message, messageWithUpdate } = texts.liveViewStreamEnded
     if (!isFirmwareTooOldForLongerSessions(camera)) await this.#showNotice({ title, message: message(minutes) })
     else {
       const question = { title, message: messageWithUpdate, action: texts.actionProceed }
-      if (await this.feedback.dialog(ConfirmationDialog, question)) await this.#offerFirmware(camera)
+      if (await this.services.feedback.dialog(ConfirmationDialog, question)) await this.#offerFirmware(camera)
     }
-    this.analytics.track('Live View Ended_5 Minutes_Close', camera)
+    this.services.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
 
   /**
@@ -274,7 +262,7 @@ export class LiveViewFlow {
    */
   async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
     try {
-      const states = await this.cloud.send(getCameraStates([camera.id]))
+      const states = await this.services.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
       return state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)
     } catch (error) {
@@ -284,7 +272,7 @@ export class LiveViewFlow {
   }
 
   async #showLowBattery(camera: AppCameraModel): Promise<void> {
-    this.analytics.track('Live View Homepage - Low Battery', camera)
+    this.services.analytics.track('Live View Homepage - Low Battery', camera)
     const { title, continueMessage } = texts.liveViewBatteryTooLow
     await this.#showNotice({ title, message: continueMessage })
   }
@@ -295,17 +283,17 @@ export class LiveViewFlow {
     when: BeforeOrAfterLiveView,
   ): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
-    void this.minutes.markShown(camera.id, type, when, secondsLeft)
+    void this.services.minutes.markShown(camera.id, type, when, secondsLeft)
     const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
-    const track = (name: string) => this.analytics.track(name, camera)
+    const track = (name: string) => this.services.analytics.track(name, camera)
     track(popup)
     const message = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
     const warning = { ...message, canStart: when === 'before' }
-    const choice = await this.feedback.dialog(LowLiveViewMinutesDialog, warning, { closesOnOutsideTap: false })
+    const choice = await this.services.feedback.dialog(LowLiveViewMinutesDialog, warning, { closesOnOutsideTap: false })
     if (choice === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
-      await openLiveViewPurchase(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
+      await openLiveViewPurchase(this.services.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
     } else if (when === 'after') track(`${popup}_Cancel`)
     else if (choice === 'start') {
       track(`${popup}_start live view`)
@@ -318,17 +306,18 @@ export class LiveViewFlow {
     const { title, message, messageToOthers } = texts.liveViewSubscriptionNotPaid
     if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice({ title, message: messageToOthers })
     const question = { title, message, action: texts.seePlan }
-    if (await this.feedback.dialog(ConfirmationDialog, question)) openDevicePlanPage(this.router, camera)
+    if (await this.services.feedback.dialog(ConfirmationDialog, question))
+      openDevicePlanPage(this.services.router, camera)
   }
 
   async #offerLiveView(camera: AppCameraModel): Promise<void> {
     const popup = 'Homepage - Activate Live View popup'
-    this.analytics.track(popup, camera)
+    this.services.analytics.track(popup, camera)
     const question = { ...texts.liveViewUpgradePlan, action: texts.addLiveView }
-    const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
-    this.analytics.track(`${popup}_${isAccepted ? 'Upgrade' : 'cancel'}`, camera)
+    const isAccepted = await this.services.feedback.dialog(ConfirmationDialog, question)
+    this.services.analytics.track(`${popup}_${isAccepted ? 'Upgrade' : 'cancel'}`, camera)
     if (!isAccepted) return
-    const isPaid = await openLiveViewPurchase(this.router, {
+    const isPaid = await openLiveViewPurchase(this.services.router, {
       camera,
       liveViewAction: 'activation',
       openingSource: 'homePage',
@@ -338,7 +327,7 @@ export class LiveViewFlow {
 
   async #offerMinutes(camera: AppCameraModel, openingSource: 'homePage' | 'liveView'): Promise<void> {
     const popup = `${analyticsPlaces[openingSource]} - Outofminpop-up`
-    this.analytics.track(popup, camera)
+    this.services.analytics.track(popup, camera)
     const { subscription } = camera
     const isEnding = subscription !== undefined && isLiveViewEnding(subscription)
     const { title, message, messageWithOffer, endingMessage, endingMessageWithOffer } = texts.liveViewOutOfMinutes
@@ -347,41 +336,45 @@ export class LiveViewFlow {
       return this.#showNotice(subscription?.liveViewEnabled ? notice : texts.liveViewNotInOwnersPlan)
     }
     const question = { title, message: isEnding ? endingMessageWithOffer : messageWithOffer, action: texts.buyMinutes }
-    const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
+    const isAccepted = await this.services.feedback.dialog(ConfirmationDialog, question)
     if (isAccepted === undefined) return
-    this.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)
+    this.services.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)
     if (isAccepted)
-      await openLiveViewPurchase(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
+      await openLiveViewPurchase(this.services.router, {
+        camera,
+        liveViewAction: 'renewWhenOutOfMinutes',
+        openingSource,
+      })
   }
 
   async #offerFirmware(camera: AppCameraModel): Promise<void> {
-    const track = (step: string) => this.analytics.track(`Activate Live View_Firmwareupdate${step}`, camera)
+    const track = (step: string) => this.services.analytics.track(`Activate Live View_Firmwareupdate${step}`, camera)
     track('')
     const offer = { ...texts.liveViewFirmwareUpdate, action: texts.actionProceed }
-    if (!(await this.feedback.dialog(ConfirmationDialog, offer))) {
+    if (!(await this.services.feedback.dialog(ConfirmationDialog, offer))) {
       track('_Cancel')
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
     if (!hasEnoughBatteryForFirmwareUpdate(camera)) {
-      this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
+      this.services.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
       return this.#showNotice({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }
     track('_Proceed_SDFormat')
-    if (!(await this.feedback.dialog(ConfirmationDialog, getStorageErasureQuestion(camera.model)))) {
+    if (!(await this.services.feedback.dialog(ConfirmationDialog, getStorageErasureQuestion(camera.model)))) {
       track('_Proceed_SDFormat_Cancel')
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed_SDFormat_Format')
     const messages = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
-    await this.feedback.change(this.firmware.update(camera.id), messages, { showsSuccess: true })
+    await this.services.feedback.change(this.services.firmware.update(camera.id), messages, { showsSuccess: true })
   }
 
   async #showNotice(notice: { readonly title: string; readonly message: string }): Promise<void> {
-    await this.feedback.dialog(NoticeDialog, notice)
+    await this.services.feedback.dialog(NoticeDialog, notice)
   }
 
   #showMessage(text: string, type: 'error' | 'successful' | 'info'): void {
-    this.feedback.showMessage(text, { type })
+    this.services.feedback.showMessage(text, { type })
   }
 }

@@ -25,14 +25,14 @@ function open(reported: StatusEventsByDeviceId) {
   const closes: (() => void)[] = []
   const dialog = vi.fn((_: unknown, _issue: SdCardIssue) => new Promise<void>(resolve => closes.push(resolve)))
   const devices = { cameras: { find: (id: string) => ({ id }) } }
-  const controller = new CameraSdIssueController(
-    { eventsByDevice: events },
-    devices as never,
-    { refreshItem: vi.fn() },
-    { send: vi.fn() },
-    { dialog } as never,
-    { whenIdle: async () => true },
-  )
+  const controller = new CameraSdIssueController({
+    statusEvents: { eventsByDevice: events },
+    devices,
+    cameras: { refreshItem: vi.fn() },
+    cloud: { send: vi.fn() },
+    feedback: { dialog },
+    touchMonitor: { whenIdle: async () => true },
+  } as never)
   const shownDialogs = () => dialog.mock.calls.map(([, { camera, isMounted }]) => [camera.id, isMounted])
   return { controller, events, closes, shownDialogs }
 }

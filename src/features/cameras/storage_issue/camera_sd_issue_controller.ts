@@ -9,51 +9,43 @@ import {
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { Feedback } from '../../../kernel/feedback'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import { storageProblemStatusEvents } from '../../../models/camera/device_status_changes'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
+
+const dependenciesOf = (get: DependencyGetter) => ({
+  statusEvents: get(BreadCrumbProvider),
+  devices: get(LocalCamerasUseCase),
+  cameras: get(CamerasBloc),
+  cloud: get(CloudProvider),
+  feedback: get(Feedback),
+  touchMonitor: get(CameraListTouchMonitor),
+})
 
 /**
  * Shows a dialog for each camera that can't store photos any more, one after the other. A problem is shown again if it
  * was solved and then returns, or after a restart of the app. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new CameraSdIssueController(
-        get(BreadCrumbProvider),
-        get(LocalCamerasUseCase),
-        get(CamerasBloc),
-        get(CloudProvider),
-        get(Feedback),
-        get(CameraListTouchMonitor),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new CameraSdIssueController(dependenciesOf(get)))
 
   #queue: readonly string[] = []
   readonly #shown = new Set<string>()
   #isShowing = false
 
-  constructor(
-    private readonly statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice'>,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>,
-  ) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Resolves to a function that shows dialogs for the current problems, or to undefined if there are none. The function
    * resolves when the user has closed all dialogs.
    */
   async findCurrentIssues(): Promise<(() => Promise<void>) | undefined> {
-    if (this.#findNew(this.statusEvents.eventsByDevice.value).length === 0) return undefined
+    if (this.#findNew(this.services.statusEvents.eventsByDevice.value).length === 0) return undefined
     await loadDialogs()
     return async () => {
-      this.#queue = this.#findNew(this.statusEvents.eventsByDevice.value)
+      this.#queue = this.#findNew(this.services.statusEvents.eventsByDevice.value)
       await this.#showAll(0)
     }
   }
@@ -63,7 +55,7 @@ export class CameraSdIssueController {
    * returned function when the list closes.
    */
   start(): () => void {
-    const events = this.statusEvents.eventsByDevice.subscribe(active => this.#updateQueue(active))
+    const events = this.services.statusEvents.eventsByDevice.subscribe(active => this.#updateQueue(active))
     return () => {
       events.unsubscribe()
       this.#queue = []
@@ -94,7 +86,7 @@ export class CameraSdIssueController {
       // Without a good connection, the code of the dialogs may fail to load. The app then tries again when it
       // receives the next status events of the devices.
       const dialogs = await loadDialogs()
-      while (this.#queue.length > 0 && (await this.touchMonitor.whenIdle(afterMs))) {
+      while (this.#queue.length > 0 && (await this.services.touchMonitor.whenIdle(afterMs))) {
         afterMs = undefined
         // The queue may be empty by now: the user has left the list, or the problem is solved.
         const [id] = this.#queue
@@ -108,24 +100,28 @@ export class CameraSdIssueController {
   }
 
   async #showDialogs(id: string, { SdIssueDialog, FormatSdDialog }: Dialogs): Promise<void> {
-    const isMounted = !this.statusEvents.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
+    const isMounted = !this.services.statusEvents.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
     this.#shown.add(id)
     this.#queue = this.#queue.filter(other => other !== id)
-    const camera = this.devices.cameras.find(id)
+    const camera = this.services.devices.cameras.find(id)
     if (!camera) return
-    const choice = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnOutsideTap: false })
+    const choice = await this.services.feedback.dialog(
+      SdIssueDialog,
+      { camera, isMounted },
+      { closesOnOutsideTap: false },
+    )
     if (choice !== 'format') return
     const format = () => this.#format(id)
-    await this.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnOutsideTap: false })
+    await this.services.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnOutsideTap: false })
   }
 
   async #format(id: string): Promise<void> {
     try {
-      await this.cloud.send(formatSd(id))
+      await this.services.cloud.send(formatSd(id))
     } catch (error) {
       AppLogger.e('CameraSdIssueController: format error', error)
       throw error
     }
-    void this.cameras.refreshItem(id)
+    void this.services.cameras.refreshItem(id)
   }
 }

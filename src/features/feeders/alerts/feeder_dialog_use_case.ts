@@ -8,7 +8,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
@@ -27,38 +27,29 @@ const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.str
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  statusEvents: get(BreadCrumbProvider),
+  devices: get(LocalCamerasUseCase),
+  programs: get(FeederProgramUseCase),
+  touchMonitor: get(CameraListTouchMonitor),
+  feedback: get(Feedback),
+  preferences: get(PreferenceStore),
+  analytics: get(AnalyticsUseCase),
+})
+
 /** Shows dialogs about low and empty hoppers on top of the list of cameras. */
 export class FeederDialogUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new FeederDialogUseCase(
-        get(BreadCrumbProvider),
-        get(LocalCamerasUseCase),
-        get(FeederProgramUseCase),
-        get(CameraListTouchMonitor),
-        get(Feedback),
-        get(PreferenceStore),
-        get(AnalyticsUseCase),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new FeederDialogUseCase(dependenciesOf(get)))
 
   readonly #disposables = new DisposableResources()
   #isShowing = false
 
-  constructor(
-    private readonly statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
-    private readonly touchMonitor: Pick<CameraListTouchMonitor, 'whenIdle'>,
-    private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly preferences: PreferenceStore,
-    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#disposables.add(
-      devices.cameras.records.subscribe((feeders = []) => {
-        const shown = preferences.of(shownAlerts).value
+      services.devices.cameras.records.subscribe((feeders = []) => {
+        const shown = services.preferences.of(shownAlerts).value
         const remaining = removeAlertsOfRefilledFeeders(shown, feeders)
-        if (remaining !== shown) preferences.set(shownAlerts, remaining)
+        if (remaining !== shown) services.preferences.set(shownAlerts, remaining)
       }),
     )
   }
@@ -69,24 +60,32 @@ export class FeederDialogUseCase {
    */
   async findDueAlerts(): Promise<(() => Promise<void>) | undefined> {
     if (this.#lowFeeders.length === 0) return undefined
-    await this.programs.refreshIfStale()
+    await this.services.programs.refreshIfStale()
     return this.#dueAlerts.length > 0 ? () => this.#showAll() : undefined
   }
 
   /** From now on, shows new alerts as soon as the user hasn't touched the screen for a moment. */
   start(): void {
-    const { eventsByDevice } = this.statusEvents
-    const triggers = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.devices.cameras.records.pipe()]
+    const { eventsByDevice } = this.services.statusEvents
+    const triggers = [
+      eventsByDevice.pipe(),
+      this.services.programs.programs.pipe(),
+      this.services.devices.cameras.records.pipe(),
+    ]
     this.#disposables.add(combineLatest(triggers).subscribe(() => void this.#showWhenQuiet()))
     this.#disposables.add(
       eventsByDevice.subscribe(() => {
-        if (this.#lowFeeders.length > 0) void this.programs.refreshIfStale()
+        if (this.#lowFeeders.length > 0) void this.services.programs.refreshIfStale()
       }),
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.devices.cameras.records.pipe(map(serializeLowFeedLevels), distinctUntilChanged(), skip(1))
-    this.#disposables.add(lowLevels.subscribe(() => void this.statusEvents.refresh()))
+    const lowLevels = this.services.devices.cameras.records.pipe(
+      map(serializeLowFeedLevels),
+      distinctUntilChanged(),
+      skip(1),
+    )
+    this.#disposables.add(lowLevels.subscribe(() => void this.services.statusEvents.refresh()))
   }
 
   dispose(): void {
@@ -95,17 +94,17 @@ export class FeederDialogUseCase {
 
   /** The feeders that report a low or an empty hopper. */
   get #lowFeeders(): readonly AppCameraModel[] {
-    const events = this.statusEvents.eventsByDevice.value
-    return (this.devices.cameras.records.value ?? []).filter(
+    const events = this.services.statusEvents.eventsByDevice.value
+    return (this.services.devices.cameras.records.value ?? []).filter(
       ({ id, model }) =>
         deviceTypeOf(model) === 'feeder' && lowHopperAlertTypes.some(event => events.get(id)?.includes(event)),
     )
   }
 
   get #dueAlerts(): readonly LowHopperAlert[] {
-    const { data: programs = [] } = this.programs.programs.value
-    const shown = this.preferences.of(shownAlerts).value
-    const events = this.statusEvents.eventsByDevice.value
+    const { data: programs = [] } = this.services.programs.programs.value
+    const shown = this.services.preferences.of(shownAlerts).value
+    const events = this.services.statusEvents.eventsByDevice.value
     return this.#lowFeeders.flatMap(
       feeder => findLowHopperAlertToShow(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [],
     )
@@ -114,7 +113,7 @@ export class FeederDialogUseCase {
   async #showWhenQuiet(): Promise<void> {
     if (this.#isShowing || this.#dueAlerts.length === 0) return
     this.#isShowing = true
-    const isQuiet = await this.touchMonitor.whenIdle()
+    const isQuiet = await this.services.touchMonitor.whenIdle()
     this.#isShowing = false
     if (isQuiet && !this.#disposables.isClosed) await this.#showAll()
   }
@@ -128,17 +127,20 @@ export class FeederDialogUseCase {
 
   async #show({ feeder, event, timestamp }: LowHopperAlert): Promise<void> {
     const track = (step: string, action?: boolean) =>
-      this.analytics.track(`${eventNames[event]}${step}`, getHopperAlertAnalyticsProperties(feeder, action))
-    const result = this.feedback.dialog(FeederLevelWarningDialog, {
+      this.services.analytics.track(`${eventNames[event]}${step}`, getHopperAlertAnalyticsProperties(feeder, action))
+    const result = this.services.feedback.dialog(FeederLevelWarningDialog, {
       name: feeder.name,
       event,
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
     // Don't remember the alert before its dialog is open: an alert that the user hasn't seen has to appear again.
-    this.preferences.change(shownAlerts, shown => ({ ...shown, [createLowHopperAlertId(feeder.id, event)]: timestamp }))
+    this.services.preferences.change(shownAlerts, shown => ({
+      ...shown,
+      [createLowHopperAlertId(feeder.id, event)]: timestamp,
+    }))
     track('')
     const isHidden = await result
     track('_Ok', isHidden)
-    if (isHidden) this.statusEvents.hideEvents(feeder.id, [event])
+    if (isHidden) this.services.statusEvents.hideEvents(feeder.id, [event])
   }
 }

@@ -50,14 +50,14 @@ const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const pollCount = () => requests.filter(each => each.startsWith('GET')).length
 
 const openUseCase = () =>
-  new CalibrationUseCase(
-    { send } as never,
-    { refreshItem: vi.fn() },
-    { loadFeederPrograms: vi.fn() },
-    { state: new BehaviorSubject('resumed') } as never,
+  new CalibrationUseCase({
+    cloud: { send },
+    cameras: { refreshItem: vi.fn() },
+    programs: { loadFeederPrograms: vi.fn() },
+    lifeCycle: { state: new BehaviorSubject('resumed') },
     preferences,
-    { showMessage },
-  )
+    feedback: { showMessage },
+  } as never)
 
 beforeEach(() => {
   vi.useFakeTimers()

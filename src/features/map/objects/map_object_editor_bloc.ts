@@ -13,7 +13,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { provideWhileSignedIn } from '../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -111,23 +111,23 @@ const modes: Readonly<Record<MapObjectEditorState['kind'], MapInteractionMode | 
   copying: drawingMode,
 }
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  map: get(CameraMapBloc),
+  objects: get(MapObjectsUseCase),
+  walk: get(WalkRecorder),
+  cloud: get(CloudProvider),
+  weather: get(WeatherUseCase),
+  workStore: get(UnsavedMapObjectStore),
+})
+
 /**
  * Manages the marker, line or area that the user is viewing or editing. It keeps unsaved work when the user opens
  * another tab, which closes the map page.
  */
 export class MapObjectEditorBloc {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new MapObjectEditorBloc(
-        get(CameraMapBloc),
-        get(MapObjectsUseCase),
-        get(WalkRecorder),
-        get(CloudProvider),
-        get(WeatherUseCase),
-        get(UnsavedMapObjectStore),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new MapObjectEditorBloc(dependenciesOf(get)))
 
+  readonly walk: WalkRecorder
   readonly #work = new BehaviorSubject(noWork)
   readonly work: ObservableValue<MapObjectEditorState> = this.#work
   readonly #drawn = new BehaviorSubject(nothingDrawn)
@@ -137,15 +137,9 @@ export class MapObjectEditorBloc {
   readonly restored: Promise<void>
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    private readonly map: CameraMapBloc,
-    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools' | 'reload'>,
-    readonly walk: WalkRecorder,
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
-    private readonly workStore: Pick<UnsavedMapObjectStore, 'load' | 'save'>,
-  ) {
-    const mode = map.state.pipe(
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
+    this.walk = services.walk
+    const mode = services.map.state.pipe(
       mapTo(({ mode }) => mode),
       distinctUntilChanged(),
     )
@@ -202,19 +196,22 @@ export class MapObjectEditorBloc {
       details: shared ? createLoadedState(marker) : createLoadingState(),
       shared,
     })
-    if (!shared) void this.#load('marker', this.objects.markers, marker)
+    if (!shared) void this.#load('marker', this.services.objects.markers, marker)
   }
 
   openTool(tool: MapShape, shared?: SharedInfo): void {
     this.#set({ kind: 'tool', object: tool, details: shared ? createLoadedState(tool) : createLoadingState(), shared })
-    if (!shared) void this.#load('tool', this.objects.tools, tool)
+    if (!shared) void this.#load('tool', this.services.objects.tools, tool)
   }
 
   /** Shows the kinds of soil in the map area whose details are open. */
   openSoils(): void {
     const work = this.#work.value
     if (work.kind !== 'tool') return
-    this.#set({ ...work, soils: new MapAreaSoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
+    this.#set({
+      ...work,
+      soils: new MapAreaSoilsBloc(this.services.cloud, this.services.objects.tools, work.object.markerId),
+    })
   }
 
   closeSoils(): void {
@@ -224,8 +221,8 @@ export class MapObjectEditorBloc {
 
   reloadDetails(): void {
     const work = this.#work.value
-    if (work.kind === 'marker') void this.#load('marker', this.objects.markers, work.object)
-    if (work.kind === 'tool') void this.#load('tool', this.objects.tools, work.object)
+    if (work.kind === 'marker') void this.#load('marker', this.services.objects.markers, work.object)
+    if (work.kind === 'tool') void this.#load('tool', this.services.objects.tools, work.object)
   }
 
   draw(drawing: MapDrawingType): void {
@@ -259,12 +256,13 @@ export class MapObjectEditorBloc {
   openShared(shared: ReceivedSharedMapObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
-      const isDuplicate = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      const isDuplicate =
+        this.services.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
       this.openMarker(marker, { ownerId, isDuplicate })
     } else {
       const serialized = JSON.stringify([tool.category, tool.shape])
       const isSame = (own: MapShape) => JSON.stringify([own.category, own.shape]) === serialized
-      const isDuplicate = this.objects.tools.all.records.value?.some(isSame) ?? false
+      const isDuplicate = this.services.objects.tools.all.records.value?.some(isSame) ?? false
       this.openTool(tool, { ownerId, isDuplicate })
     }
   }
@@ -297,7 +295,12 @@ export class MapObjectEditorBloc {
     stored?: UnsavedMarker,
   ): MarkerFormBloc {
     const storeNow = () => this.#storeNow()
-    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, storeWork: storeNow }
+    const tools = {
+      cloud: this.services.cloud,
+      markers: this.services.objects.markers,
+      weather: this.services.weather,
+      storeWork: storeNow,
+    }
     const form = new MarkerFormBloc(tools, marker, source, place)
     // Restore the marker's location before calling `#set`, which moves the map to the marker.
     if (stored) form.restore(stored)
@@ -306,7 +309,7 @@ export class MapObjectEditorBloc {
   }
 
   #openToolForm(source: UnsavedMapShape['source'], stored?: UnsavedMapShape): void {
-    const form: MapShapeFormBloc = new MapShapeFormBloc(this.objects.tools, source, stored, async () => {
+    const form: MapShapeFormBloc = new MapShapeFormBloc(this.services.objects.tools, source, stored, async () => {
       // Deletes the saved path from the recorder. Otherwise, the user could save it a second time.
       if (form.isSaved && form.isWalk && !form.savedTool) await this.walk.clear()
       await this.#storeNow()
@@ -316,15 +319,15 @@ export class MapObjectEditorBloc {
 
   /** Restores unsaved work of a previous session, unless the user has already started something new. */
   async #restore(): Promise<void> {
-    const [stored] = await Promise.all([this.workStore.load(), this.walk.restored])
+    const [stored] = await Promise.all([this.services.workStore.load(), this.walk.restored])
     if (this.#disposables.isClosed) return
     if (!this.isBusy) {
-      const { selectedId } = this.map.state.value
+      const { selectedId } = this.services.map.state.value
       if (stored) this.#continueWork(stored)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
       // If the user has opened a device card in the meantime, the card stays in front of the restored form or
       // drawing.
-      if (selectedId !== undefined) this.map.select(selectedId)
+      if (selectedId !== undefined) this.services.map.select(selectedId)
     }
     const storing = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
@@ -332,7 +335,7 @@ export class MapObjectEditorBloc {
       // When the user finishes or discards an object, delete its stored copy without delay. If the app was closed
       // before that, the next start would restore the object by mistake.
       debounce(work => timer(work ? storeDebounceMs : 0)),
-      concatMap(work => this.workStore.save(work)),
+      concatMap(work => this.services.workStore.save(work)),
     )
     this.#disposables.add(storing.subscribe())
   }
@@ -352,7 +355,8 @@ export class MapObjectEditorBloc {
    * waiting after a while if the phone's database doesn't respond.
    */
   async #storeNow(): Promise<void> {
-    if (!this.#disposables.isClosed) await waitForResultOrTimeout(this.workStore.save(this.#unsaved), storeTimeoutMs)
+    if (!this.#disposables.isClosed)
+      await waitForResultOrTimeout(this.services.workStore.save(this.#unsaved), storeTimeoutMs)
   }
 
   /**
@@ -379,17 +383,18 @@ export class MapObjectEditorBloc {
     if ('form' in previous && !('form' in work && work.form === previous.form)) {
       previous.form.dispose()
       // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
-      if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
+      if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.services.objects.reload()
     }
     const mode = modes[work.kind]
     // In compass mode, the map turns and stays at the user. They can open an object that they see there, but to see or
     // choose another place, they need a map that can be moved.
     const isVisibleObject = mode === viewingMode && !('shared' in work && work.shared)
-    if (mode && !isVisibleObject && this.map.state.value.compass === 'compass') this.map.endCompassMode()
+    if (mode && !isVisibleObject && this.services.map.state.value.compass === 'compass')
+      this.services.map.endCompassMode()
     this.#work.next(work)
-    const currentMode = this.map.state.value.mode
+    const currentMode = this.services.map.state.value.mode
     const isOwnMode = currentMode === viewingMode || currentMode === editingMode || currentMode === drawingMode
-    if (mode !== currentMode && (mode || isOwnMode)) this.map.setMode(mode)
+    if (mode !== currentMode && (mode || isOwnMode)) this.services.map.setMode(mode)
   }
 
   /** Loads the details of the open object. Until they arrive, the details that are stored on the phone are shown. */
@@ -419,7 +424,7 @@ export class MapObjectEditorBloc {
       if (newerVersion && newerVersion.markerId !== markerId) show(() => createLoadedState(newerVersion), newerVersion)
       else show(previous => createLoadFailedState(failure, previous))
       // Another phone has changed or deleted the object, so the lists are outdated.
-      if (isMapObjectNotFoundError(failure)) this.objects.reload()
+      if (isMapObjectNotFoundError(failure)) this.services.objects.reload()
     }
   }
 }

@@ -57,14 +57,14 @@ type Create = (object: { readonly name: string }) => Promise<{ readonly markerId
 async function openWork(create: Create) {
   const [clearWalk, reload] = [vi.fn(), vi.fn()]
   const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: clearWalk }
-  const work = new MapObjectEditorBloc(
-    { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
-    { markers: { create }, tools: { create }, reload } as never,
-    walk as never,
-    { send: () => Promise.reject(new Error('nothing to upload')) },
-    { getConditions: () => Promise.reject(new Error('no weather')) },
-    new UnsavedMapObjectStore(keyValueStore),
-  )
+  const work = new MapObjectEditorBloc({
+    map: { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} },
+    objects: { markers: { create }, tools: { create }, reload },
+    walk,
+    cloud: { send: () => Promise.reject(new Error('nothing to upload')) },
+    weather: { getConditions: () => Promise.reject(new Error('no weather')) },
+    workStore: new UnsavedMapObjectStore(keyValueStore),
+  } as never)
   await work.restored
   return { work, clearWalk, reload }
 }

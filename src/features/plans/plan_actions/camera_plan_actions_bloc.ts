@@ -26,6 +26,16 @@ import {
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  plans: get(DevicePlansStore),
+  cards: get(CardsUseCase),
+  cardPrompt: get(PaymentCardPrompt),
+  feedback: get(Feedback),
+  router: get(Router),
+  gatekeeper: get(Gatekeeper),
+  analytics: get(PlanAnalytics),
+})
+
 /**
  * Starts an action for a device's plan: finds a payment card, then opens the page for the action. Renewing a plan needs
  * no page and is done immediately.
@@ -33,29 +43,13 @@ import { plansTexts as texts } from '../plans_texts'
 export class CameraPlanActionsBloc {
   static readonly make =
     (args: CameraPlanActionsPageArgs, close: (result?: PlanPurchasePageResult) => void) => (get: DependencyGetter) =>
-      new CameraPlanActionsBloc(
-        get(DevicePlansStore),
-        get(CardsUseCase),
-        get(PaymentCardPrompt),
-        get(Feedback),
-        get(Router),
-        get(Gatekeeper),
-        get(PlanAnalytics),
-        args,
-        close,
-      )
+      new CameraPlanActionsBloc(dependenciesOf(get), args, close)
 
   #isClosed = false
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly plans: Pick<DevicePlansStore, 'of' | 'fetchCurrent' | 'change'>,
-    private readonly cards: Pick<CardsUseCase, 'resolvePaymentCard'>,
-    private readonly cardPrompt: Pick<PaymentCardPrompt, 'runWithCard'>,
-    private readonly feedback: Pick<Feedback, 'dialog' | 'whileLoading' | 'change' | 'showFailure'>,
-    private readonly router: Pick<Router, 'replace'>,
-    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly analytics: Pick<PlanAnalytics, 'trackOnPlan'>,
+    private readonly services: ReturnType<typeof dependenciesOf>,
     private readonly args: CameraPlanActionsPageArgs,
     private readonly close: (result?: PlanPurchasePageResult) => void,
   ) {}
@@ -79,7 +73,7 @@ export class CameraPlanActionsBloc {
       if (result !== 'goesOn') this.close(result)
     } catch (error) {
       AppLogger.e(`The plan action ${this.args.action} failed`, error)
-      this.feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      this.services.feedback.showFailure(error, commonTexts.somethingWentWrongError)
       this.close()
     }
   }
@@ -88,9 +82,11 @@ export class CameraPlanActionsBloc {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
-    const current = await this.cardPrompt.runWithCard({ action, camera, source }, () => this.#waitFor(this.#findCard()))
+    const current = await this.services.cardPrompt.runWithCard({ action, camera, source }, () =>
+      this.#waitFor(this.#findCard()),
+    )
     if (!current || this.#isClosed) return undefined
-    const { router } = this
+    const { router } = this.services
     // If the pause has started meanwhile, the plan can't be renewed anymore and has to be resumed.
     if (action === 'renew' && current.plan?.cameraPlan?.status === 'reactivation') action = 'reactivateSuspended'
     switch (action) {
@@ -126,13 +122,13 @@ export class CameraPlanActionsBloc {
   /** Asks for confirmation before a planned pause is canceled, because the plan will be charged again. */
   async #confirmRenewal(): Promise<boolean> {
     const { id, name, modelName = '' } = this.args.camera
-    const plan = await this.#waitFor(this.plans.fetchCurrent(id))
+    const plan = await this.#waitFor(this.services.plans.fetchCurrent(id))
     if (this.#isClosed) return false
     const { kind, day } = plan ? getPlanRenewalStatus(plan) : {}
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
     const price = getBillingPeriodPrice(plan, modelName)
-    const isSure = await this.feedback.dialog(ConfirmationDialog, {
+    const isSure = await this.services.feedback.dialog(ConfirmationDialog, {
       title: title(name),
       message: message(
         texts.onDateOrSoon(day && formatBillingDate(day)),
@@ -149,13 +145,13 @@ export class CameraPlanActionsBloc {
    * price.
    */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
-    const { plans } = this
+    const { plans } = this.services
     const { camera, action } = this.args
     const cached = plans.of(camera.id)
     const plan = cached.status === 'ready' ? cached.data.plan : await plans.fetchCurrent(camera.id)
     // In the newer design, the user sees the prices first, and chooses the card later, on the receipt page.
-    const choosesCardLater = action !== 'renew' && this.gatekeeper.isOn('newSubscriptionOnboardingFlow')
-    return { plan, card: choosesCardLater ? undefined : await this.cards.resolvePaymentCard(plan) }
+    const choosesCardLater = action !== 'renew' && this.services.gatekeeper.isOn('newSubscriptionOnboardingFlow')
+    return { plan, card: choosesCardLater ? undefined : await this.services.cards.resolvePaymentCard(plan) }
   }
 
   /** Cancels the planned pause, so that the plan continues unchanged. Future charges go to the given payment card. */
@@ -164,14 +160,14 @@ export class CameraPlanActionsBloc {
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
     const apiCalls = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
     const messages = { done: texts.renewed(name), failed: texts.planNotChanged }
-    const work = this.plans.change(id, ...apiCalls)
-    if (!(await this.feedback.change(work, messages, { showsSuccess: true }))) return undefined
+    const work = this.services.plans.change(id, ...apiCalls)
+    if (!(await this.services.feedback.change(work, messages, { showsSuccess: true }))) return undefined
     const planId = String(plan?.cameraPlan?.id ?? '')
-    this.analytics.trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
+    this.services.analytics.trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
     return 'done'
   }
 
   #waitFor<T>(work: Promise<T>): Promise<T> {
-    return this.feedback.whileLoading(work)
+    return this.services.feedback.whileLoading(work)
   }
 }

@@ -42,6 +42,16 @@ const eventNames = {
   },
 } as const
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  plans: get(DevicePlansStore),
+  subscriptions: get(SubscriptionsUseCase),
+  largerPlans: get(NextLargerPlanFinder),
+  automaticPurchases: get(AutomaticMediaPurchases),
+  feedback: get(Feedback),
+  router: get(Router),
+  analytics: get(PlanAnalytics),
+})
+
 /**
  * Handles a request for a photo or video that exceeds the plan's limit. For photos, offers a larger plan. For videos,
  * offers to buy additional videos. If the camera has no usable plan, opens the page about its plan instead: the server
@@ -51,29 +61,13 @@ export class PlanLimitExceededBloc {
   static readonly make =
     (args: PlanLimitExceededPageArgs, close: (result?: PlanLimitExceededPageResult) => void) =>
     (get: DependencyGetter) =>
-      new PlanLimitExceededBloc(
-        get(DevicePlansStore),
-        get(SubscriptionsUseCase),
-        get(NextLargerPlanFinder),
-        get(AutomaticMediaPurchases),
-        get(Feedback),
-        get(Router),
-        get(PlanAnalytics),
-        args,
-        close,
-      )
+      new PlanLimitExceededBloc(dependenciesOf(get), args, close)
 
   #isClosed = false
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>,
-    private readonly subscriptions: Pick<SubscriptionsUseCase, 'getAdditionalVideoPackagePrice'>,
-    private readonly largerPlans: Pick<NextLargerPlanFinder, 'find'>,
-    private readonly automaticPurchases: Pick<AutomaticMediaPurchases, 'set'>,
-    private readonly feedback: Pick<Feedback, 'dialog' | 'whileLoading' | 'showMessage' | 'showFailure'>,
-    private readonly router: Pick<Router, 'push'>,
-    private readonly analytics: Pick<PlanAnalytics, 'trackPurchase'>,
+    private readonly services: ReturnType<typeof dependenciesOf>,
     private readonly args: PlanLimitExceededPageArgs,
     private readonly close: (result?: PlanLimitExceededPageResult) => void,
   ) {}
@@ -90,21 +84,21 @@ export class PlanLimitExceededBloc {
   async #run(): Promise<void> {
     const { camera, itemType } = this.args
     if (!hasPermission(camera, 'changeSubscription')) {
-      this.feedback.showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
+      this.services.feedback.showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
       return this.close()
     }
     let plan: CameraPlanModel | undefined
     try {
-      plan = await this.feedback.whileLoading(this.plans.fetchCurrent(camera.id))
+      plan = await this.services.feedback.whileLoading(this.services.plans.fetchCurrent(camera.id))
     } catch (error) {
-      this.feedback.showFailure(error, texts.planNotLoaded)
+      this.services.feedback.showFailure(error, texts.planNotLoaded)
       return this.close()
     }
     if (this.#isClosed) return
     if (!plan || !isPlanUsable(plan)) {
       this.close()
-      void this.router.push(cameraPlanInfoRoute, { camera })
-      return this.feedback.showMessage(texts.needsPlan(camera.name))
+      void this.services.router.push(cameraPlanInfoRoute, { camera })
+      return this.services.feedback.showMessage(texts.needsPlan(camera.name))
     }
     const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
     const result = isVideo ? await this.#offerVideos(plan, itemType) : await this.#offerPlan()
@@ -113,14 +107,14 @@ export class PlanLimitExceededBloc {
 
   async #offerPlan(): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera, source } = this.args
-    const { feedback } = this
-    const next = await feedback.whileLoading(this.largerPlans.find(camera)).catch(() => undefined)
+    const { feedback } = this.services
+    const next = await feedback.whileLoading(this.services.largerPlans.find(camera)).catch(() => undefined)
     if (this.#isClosed) return undefined
     const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
     if (!choice) return undefined
     const planCard = choice === 'next' ? next : undefined
     const action = source === 'deviceCard' ? 'upgrade' : 'upgradeFromElsewhere'
-    return this.#toPageResult(await this.router.push(planChangeRoute, { camera, action, planCard }), 'again')
+    return this.#toPageResult(await this.services.router.push(planChangeRoute, { camera, action, planCard }), 'again')
   }
 
   async #offerVideos(
@@ -129,12 +123,12 @@ export class PlanLimitExceededBloc {
   ): Promise<PlanLimitExceededPageResult | undefined> {
     const { camera, source } = this.args
     const events = eventNames[itemType]
-    const track = (event: string) => this.analytics.trackPurchase(event, { camera, source })
+    const track = (event: string) => this.services.analytics.trackPurchase(event, { camera, source })
     track(events.asked)
-    const { router } = this
+    const { router } = this.services
     const packagePrice = this.#findPackagePrice()
     const total = createReceiptForExtraPhotoOrVideo(plan, camera.modelName ?? '', itemType)?.total ?? 0
-    const choice = await this.feedback.dialog(
+    const choice = await this.services.feedback.dialog(
       PurchaseDialog,
       {
         price: total > 0 ? formatMoney(total, plan.currencyCode) : undefined,
@@ -150,7 +144,7 @@ export class PlanLimitExceededBloc {
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
     // Store "Don't ask again" only now that the user has seen the price and agreed to it.
-    await this.automaticPurchases.set(choice.dontAskAgain)
+    await this.services.automaticPurchases.set(choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'
@@ -159,7 +153,7 @@ export class PlanLimitExceededBloc {
   /** Loads the price of a package of videos. Never rejects, because the offer can also be shown without this price. */
   async #findPackagePrice(): Promise<number | undefined> {
     try {
-      const request = this.subscriptions.getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
+      const request = this.services.subscriptions.getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
       return (await request).immediatelyPaymentAmount
     } catch (error) {
       AppLogger.d(`Failed to load the price of a video package: ${error}`)

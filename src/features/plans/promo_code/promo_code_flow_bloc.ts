@@ -16,18 +16,18 @@ import { type PromoCodeFlowPageArgs, promoCodeResultRoute } from '../plans_route
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  plans: get(DevicePlansStore),
+  feedback: get(Feedback),
+  router: get(Router),
+  analytics: get(AnalyticsUseCase),
+})
+
 /** Redeems a promo code for a device's current plan: the user enters it, the server checks it, the user confirms. */
 export class PromoCodeFlowBloc {
   static readonly make = (args: PromoCodeFlowPageArgs, close: () => void) => (get: DependencyGetter) =>
-    new PromoCodeFlowBloc(
-      get(CloudProvider),
-      get(DevicePlansStore),
-      get(Feedback),
-      get(Router),
-      get(AnalyticsUseCase),
-      args,
-      close,
-    )
+    new PromoCodeFlowBloc(dependenciesOf(get), args, close)
 
   #running: Promise<void> | undefined
   /**
@@ -37,11 +37,7 @@ export class PromoCodeFlowBloc {
   #mayBeRedeemed = false
 
   constructor(
-    private readonly cloud: Pick<CloudProvider, 'send' | 'isDemoMode'>,
-    private readonly plans: Pick<DevicePlansStore, 'change'>,
-    private readonly feedback: Pick<Feedback, 'dialog' | 'whileLoading' | 'showMessage' | 'showFailure'>,
-    private readonly router: Pick<Router, 'push'>,
-    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
+    private readonly services: ReturnType<typeof dependenciesOf>,
     private readonly args: PromoCodeFlowPageArgs,
     private readonly close: () => void,
   ) {}
@@ -61,14 +57,14 @@ export class PromoCodeFlowBloc {
     const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
     if (planId === undefined || duration === undefined) return
     preloadPage(promoCodeResultRoute)
-    const { feedback } = this
-    if (this.cloud.isDemoMode) {
+    const { feedback } = this.services
+    if (this.services.cloud.isDemoMode) {
       return feedback.showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
     }
-    const track = (step: string) => this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step}`)
+    const track = (step: string) => this.services.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step}`)
     const validate = (code: string) => {
       track('Apply')
-      return this.cloud.send(validatePromoCode({ code, planId, duration }, camera.id))
+      return this.services.cloud.send(validatePromoCode({ code, planId, duration }, camera.id))
     }
     const entered = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnOutsideTap: false })
     if (!entered) return track('Cancel')
@@ -99,7 +95,7 @@ export class PromoCodeFlowBloc {
    */
   async #redeem(code: string, benefit: string, wasRedeemed: ApiCallOutcomeCheck | undefined): Promise<boolean> {
     const { id } = this.args.camera
-    const { feedback, plans } = this
+    const { feedback, plans } = this.services
     const redeem = async (): Promise<'now' | 'later'> => {
       try {
         await plans.change(id, applyPromoCodes(id, [code], wasRedeemed))
@@ -116,7 +112,7 @@ export class PromoCodeFlowBloc {
     try {
       const applied = await feedback.whileLoading(redeem(), undefined, resultMessages)
       if (applied === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
-      else await this.router.push(promoCodeResultRoute, { ...this.args, benefit })
+      else await this.services.router.push(promoCodeResultRoute, { ...this.args, benefit })
       return true
     } catch (error) {
       const reason = getPromoCodeErrorCode(error)

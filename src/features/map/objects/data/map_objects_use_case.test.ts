@@ -49,13 +49,13 @@ beforeEach(() => {
       return respond(apiCall as ApiCall<unknown>) as T
     },
   }
-  objects = new MapObjectsUseCase(
+  objects = new MapObjectsUseCase({
     cloud,
-    records as unknown as KeyValueStore,
+    keyValueStore: records as unknown as KeyValueStore,
     preferences,
-    { isOn: flag => flags[flag] ?? true },
-    { restrict: async (_, offered) => [offered] },
-  )
+    gatekeeper: { isOn: (flag: string) => flags[flag] ?? true },
+    categories: { restrict: async (_: unknown, offered: string) => [offered] },
+  } as never)
 })
 afterEach(() => {
   objects.dispose()

@@ -32,7 +32,7 @@ import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import { DisposableResources } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
-import { provideWhileSignedIn } from '../../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import {
   allMapObjectsFilter,
@@ -62,21 +62,20 @@ const maxRetries = 3
 const listTimeoutMs = 5000
 const box = 'MapObjectsDB'
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  keyValueStore: get(KeyValueStore),
+  preferences: get(PreferenceStore),
+  gatekeeper: get(Gatekeeper),
+  categories: get(MapObjectCategoriesUseCase),
+})
+
 /**
  * The user's markers, lines and areas that match the filter. All of the user's objects are also stored on the phone, so
  * that the map works without a connection.
  */
 export class MapObjectsUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new MapObjectsUseCase(
-        get(CloudProvider),
-        get(KeyValueStore),
-        get(PreferenceStore),
-        get(Gatekeeper),
-        get(MapObjectCategoriesUseCase),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new MapObjectsUseCase(dependenciesOf(get)))
 
   readonly markers: MapObjectStore<MarkerModel>
   /** Lines and areas, which the server calls map tools. */
@@ -92,13 +91,7 @@ export class MapObjectsUseCase {
   /** The filter with which the current lists were loaded. The user may have changed the filter since. */
   #loadedFilter: MapObjectsFilter | undefined
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly keyValueStore: KeyValueStore,
-    private readonly preferences: PreferenceStore,
-    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly categories: Pick<MapObjectCategoriesUseCase, 'restrict'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.markers = new MapObjectStore<MarkerModel>(
       {
         box: 'MarkerDetailsDb',
@@ -111,8 +104,8 @@ export class MapObjectsUseCase {
         toRecord: serializeMarkerForStorage,
         fromRecord: parseStoredMarker,
       },
-      cloud,
-      keyValueStore,
+      services.cloud,
+      services.keyValueStore,
     )
     this.tools = new MapObjectStore<MapShape>(
       {
@@ -126,8 +119,8 @@ export class MapObjectsUseCase {
         toRecord: serializeMapShapeForStorage,
         fromRecord: parseStoredMapShape,
       },
-      cloud,
-      keyValueStore,
+      services.cloud,
+      services.keyValueStore,
     )
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at
     // once.
@@ -174,7 +167,9 @@ export class MapObjectsUseCase {
   async loadMatching(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MarkersAndMapShapes> {
     const allowedFilter = await this.#withoutDisabled(filter)
     const isEmpty = isMapObjectsFilterEmpty(allowedFilter) || allowedFilter.categories.length === 0
-    return isEmpty ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(allowedFilter), { signal })
+    return isEmpty
+      ? { markers: [], mapTools: [] }
+      : this.services.cloud.send(filterMapObjects(allowedFilter), { signal })
   }
 
   /**
@@ -229,8 +224,8 @@ export class MapObjectsUseCase {
     this.#loadedFilter = filter
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
-    saveRecentMarkerKinds(this.preferences, markers.slice(-3))
-    this.preferences.set(lastKnownMapObjectCount, markers.length + mapTools.length)
+    saveRecentMarkerKinds(this.services.preferences, markers.slice(-3))
+    this.services.preferences.set(lastKnownMapObjectCount, markers.length + mapTools.length)
   }
 
   #reportFailure(failure: AppFailure): void {
@@ -247,17 +242,20 @@ export class MapObjectsUseCase {
 
   /** Removes markers or drawings from a filter if their feature flag is off. */
   async #withoutDisabled(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
-    const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
+    const [hasMarkers, hasTools] = [
+      this.services.gatekeeper.isOn('mapMarkers'),
+      this.services.gatekeeper.isOn('mapTools'),
+    ]
     if (hasMarkers && hasTools) return filter
     if (!hasMarkers && !hasTools) return { ...filter, categories: [] }
     return {
       ...filter,
-      categories: await this.categories.restrict(filter.categories, hasMarkers ? 'markers' : 'tools'),
+      categories: await this.services.categories.restrict(filter.categories, hasMarkers ? 'markers' : 'tools'),
     }
   }
 
   async #restore(): Promise<void> {
-    const stored = await this.keyValueStore
+    const stored = await this.services.keyValueStore
       .get(box, 'list')
       .catch(error => AppLogger.d(`No stored map objects: ${error}`))
     const storedList = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
@@ -271,7 +269,7 @@ export class MapObjectsUseCase {
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#disposables.add(
       lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
-        void this.keyValueStore.put(box, 'list', {
+        void this.services.keyValueStore.put(box, 'list', {
           markers: markers.map(serializeMarkerForStorage),
           mapTools: tools.map(serializeMapShapeForStorage),
         })

@@ -74,13 +74,13 @@ it('uses the sensors only while it records in the foreground, and pauses when ac
   const positions = new Subject<PhoneLocation>()
   const isStill = new Subject<boolean>()
   const state = new BehaviorSubject<AppLifeCycleState>('resumed')
-  const recorder = new WalkRecorder(
-    { getCurrentLocation: async () => at(0) } as never,
-    { watch: () => positions },
-    { isStill, requestPermission: async () => {} } as never,
-    { state },
-    { getAll: async () => [], put: async () => true, clearBox: async () => {} } as never,
-  )
+  const recorder = new WalkRecorder({
+    location: { getCurrentLocation: async () => at(0) },
+    positions: { watch: () => positions },
+    motion: { isStill, requestPermission: async () => {} },
+    lifeCycle: { state },
+    keyValueStore: { getAll: async () => [], put: async () => true, clearBox: async () => {} },
+  } as never)
   await recorder.start()
   recorder.pause()
   expect([positions.observed, isStill.observed]).toEqual([false, false])

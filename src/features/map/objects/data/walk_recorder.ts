@@ -2,7 +2,7 @@ import { BehaviorSubject, distinctUntilChanged, EMPTY, endWith, map, Observable,
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { recordedWalkTableName } from '../../../../domain/map/unsaved_map_work'
 import { DisposableResources } from '../../../../kernel/disposables'
-import { provideWhileSignedIn } from '../../../../kernel/scope'
+import { type DependencyGetter, provideWhileSignedIn } from '../../../../kernel/scope'
 import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../../platform/life_cycle'
@@ -32,21 +32,20 @@ interface WalkState {
  */
 const pointsInRecord = 50
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  location: get(LocationUseCase),
+  positions: get(PhoneLocationSensor),
+  motion: get(PhoneStillnessMonitor),
+  lifeCycle: get(AppLifeCycle),
+  keyValueStore: get(KeyValueStore),
+})
+
 /**
  * Records the user's path while they walk. The points are stored on the phone until the path is saved or discarded. If
  * the app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
-  static readonly provided = provideWhileSignedIn(
-    get =>
-      new WalkRecorder(
-        get(LocationUseCase),
-        get(PhoneLocationSensor),
-        get(PhoneStillnessMonitor),
-        get(AppLifeCycle),
-        get(KeyValueStore),
-      ),
-  )
+  static readonly provided = provideWhileSignedIn(get => new WalkRecorder(dependenciesOf(get)))
 
   #walk: WalkRecording = initialWalkRecording
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
@@ -57,13 +56,7 @@ export class WalkRecorder {
   #sensors = new DisposableResources()
   #writing: Promise<unknown> = Promise.resolve()
 
-  constructor(
-    private readonly location: Pick<LocationUseCase, 'getCurrentLocation'>,
-    private readonly positions: Pick<PhoneLocationSensor, 'watch'>,
-    private readonly motion: Pick<PhoneStillnessMonitor, 'isStill' | 'requestPermission'>,
-    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly keyValueStore: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.restored = this.#restore()
   }
 
@@ -74,8 +67,8 @@ export class WalkRecorder {
   async start(): Promise<boolean> {
     if (this.#state.value.status !== 'none') return true
     this.#state.next({ status: 'starting', points: [] })
-    await this.motion.requestPermission()
-    const first = await this.location.getCurrentLocation()
+    await this.services.motion.requestPermission()
+    const first = await this.services.location.getCurrentLocation()
     // Records nothing if the user has discarded the path while the phone was determining its position.
     if (!this.#isStarting) return true
     if (!first) {
@@ -110,7 +103,7 @@ export class WalkRecorder {
     this.#walk = initialWalkRecording
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
-    await this.keyValueStore.clearBox(recordedWalkTableName)
+    await this.services.keyValueStore.clearBox(recordedWalkTableName)
   }
 
   dispose(): void {
@@ -127,11 +120,13 @@ export class WalkRecorder {
     const sensors = this.#sensors
     this.#isBlocked = false
     sensors.add(
-      this.motion.isStill.subscribe(isStill => this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill))),
+      this.services.motion.isStill.subscribe(isStill =>
+        this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill)),
+      ),
     )
     // In the background, browsers report no positions and release the wake lock. So both start again when the user
     // returns, and the path continues at the next position, no matter how far away it is.
-    const isInForeground = this.lifeCycle.state.pipe(
+    const isInForeground = this.services.lifeCycle.state.pipe(
       map(state => state === 'resumed'),
       distinctUntilChanged(),
     )
@@ -140,7 +135,7 @@ export class WalkRecorder {
     const positions = isInForeground.pipe(
       switchMap(isOpen => {
         // The stream of positions ends when the app has lost the location permission.
-        if (isOpen) return this.positions.watch().pipe(endWith(undefined))
+        if (isOpen) return this.services.positions.watch().pipe(endWith(undefined))
         this.#change({ ...this.#walk, isContinuing: true })
         return EMPTY
       }),
@@ -169,12 +164,12 @@ export class WalkRecorder {
     // many points at once.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
-      this.#writing = this.keyValueStore.put(recordedWalkTableName, String(at), { at, points: part })
+      this.#writing = this.services.keyValueStore.put(recordedWalkTableName, String(at), { at, points: part })
     }
   }
 
   async #restore(): Promise<void> {
-    const records = await this.keyValueStore.getAll(recordedWalkTableName).catch(() => [])
+    const records = await this.services.keyValueStore.getAll(recordedWalkTableName).catch(() => [])
     const points = records
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
