@@ -157,7 +157,7 @@ test('hides the location from people with “Can view”, and closes a feeder’
   await page.getByTestId('deviceList_feed_usage|Oak Flat Feeder').tap()
   await expect(page.getByText(/days left/)).toBeVisible()
   await feeder?.stopSharing()
-  await page.getByRole('radio', { name: 'Month', exact: true }).check({ force: true })
+  await page.getByRole('radio', { name: 'Month', exact: true }).dispatchEvent('click')
   await expect(page.getByText('Oak Flat Feeder isn’t shared with you anymore.')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'Feed usage' })).toHaveCount(0)
 })
