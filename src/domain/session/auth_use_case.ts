@@ -179,11 +179,10 @@ export class AuthUseCase {
   async finishClearing(): Promise<void> {
     const { accountDeletion, clearCache, preferences, tokens, otherWindows } = this.services
     // Read everything in parallel, since the first page waits for this.
-    const [hadLostDeletions, markedDue, isDeletionPending, hasOldGuest, isRemembered] = await Promise.all([
+    const [hadLostDeletions, markedDue, isDeletionPending, isRemembered] = await Promise.all([
       clearCache.repeatLostDeletions(),
       clearCache.findDue(),
       accountDeletion.isPending(),
-      tokens.hasOldGuestSession(),
       tokens.hasRememberedSession(),
     ])
     // Without an email address, the last user was a guest or has deleted their account: see `deleteRemainingData`.
@@ -192,7 +191,7 @@ export class AuthUseCase {
     // left because the phone's database refused to delete it.
     const isMarkOutdated = isRemembered && (markedDue === 'demo' || markedDue === 'guest')
     if (isMarkOutdated) await clearCache.unmark(markedDue)
-    const due = isMarkOutdated ? undefined : (markedDue ?? (hasOldGuest ? 'guest' : undefined))
+    const due = isMarkOutdated ? undefined : markedDue
     // If the app was locked when the user tried the demo, keep the tokens of the user's own session. `clearAll`
     // doesn't delete them.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()

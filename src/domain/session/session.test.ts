@@ -318,16 +318,6 @@ describe('signing in', () => {
     }
   })
 
-  it('clears the data of a guest of an older app version, which stored the access token but no password', async () => {
-    await auth.login('jo@x.com', 'secret', true)
-    secureStore.texts.delete('password')
-    secureStore.texts.delete('refresh_token')
-    startApp()
-    clearUserData.mockClear()
-    await auth.finishClearing()
-    expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
-  })
-
   it('as a guest leaves no data if the app is closed during the sign-out', async () => {
     await auth.login('jo@x.com', 'secret', false)
     const closed = vi.spyOn(secureStore, 'write').mockReturnValue(new Promise(() => {}))

@@ -86,18 +86,6 @@ export class TokenStorageUseCase {
     return this.#key === undefined && (await this.isEncrypted())
   }
 
-  /**
-   * Whether there is a guest's session from an older app version. A guest is a user without "Remember me". That
-   * version stored the guest's access token, but not the password.
-   */
-  async hasOldGuestSession(): Promise<boolean> {
-    const [accessToken, password] = await Promise.all([
-      this.secureStore.read(keys.accessToken),
-      this.secureStore.read(keys.password),
-    ])
-    return accessToken !== undefined && password === undefined && !isEncryptedText(accessToken)
-  }
-
   /** Makes encrypted values readable. Resolves to false if the key doesn't fit. */
   async unlock(key: CryptoKey): Promise<boolean> {
     this.#key = key
