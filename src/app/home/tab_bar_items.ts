@@ -12,7 +12,7 @@ const placeOf = ({ place }: TabBarItem) => tabBarItemOrder.indexOf(place)
 const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 
 export function useTabBarItems(): readonly TabBarItem[] {
-  const flags = useDependency(Gatekeeper)
-  useObservableValue(flags.flags)
-  return tabs.filter(({ isOffered }) => isOffered?.(flags) ?? true)
+  const gatekeeper = useDependency(Gatekeeper)
+  useObservableValue(gatekeeper.flags)
+  return tabs.filter(({ isOffered }) => isOffered?.(gatekeeper) ?? true)
 }

@@ -52,10 +52,10 @@ export default function AccountPage() {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const flags = useDependency(Gatekeeper)
-  useObservableValue(flags.flags)
+  const gatekeeper = useDependency(Gatekeeper)
+  useObservableValue(gatekeeper.flags)
   const scope = use(DependencyScopeContext)
-  const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
+  const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(gatekeeper, scope.get))
 
   const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)

@@ -118,8 +118,10 @@ function UnlockingGroup() {
 
 function DisplayTab() {
   const analytics = useDependency(AnalyticsUseCase)
-  const flags = useDependency(Gatekeeper)
-  const hasRecognitionBoxes = useObservableValue(flags.flags, () => flags.isRegionFeatureOn('animal_recognition'))
+  const gatekeeper = useDependency(Gatekeeper)
+  const hasRecognitionBoxes = useObservableValue(gatekeeper.flags, () =>
+    gatekeeper.isRegionFeatureOn('animal_recognition'),
+  )
   const [unit, setUnit] = useStoredPreference(measurementUnit)
   const hasPanoramaModes = useFeatureFlag('gallery360Animation')
   const [mode, setMode] = useStoredPreference(galleryMode)
