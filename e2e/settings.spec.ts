@@ -140,6 +140,8 @@ test('adds a camera to groups, and shares it with other users', async ({ page })
   await feeders.tap()
   await expect(feeders).toBeChecked()
   await page.getByLabel('New group').fill('Deer camp')
+  // The typed name stays while another tab is open.
+  for (const tab of ['Camera', 'Groups and sharing']) await page.getByRole('tab', { name: tab }).tap()
   await page.getByRole('button', { name: 'Add' }).tap()
   await expect(page.getByRole('switch', { name: 'Deer camp' })).toBeChecked()
 

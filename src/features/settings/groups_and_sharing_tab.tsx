@@ -89,23 +89,22 @@ const maxNameLength = 24
 function NewGroup() {
   const useCase = useDependency(CamerasGroupUseCase)
   const { camera, canChange } = useDeviceSettingsContext()
-  const [name, setName] = useState('')
+  const { newGroupName, unsavedFields } = useDependency(SettingsBloc)
+  const name = useObservableValue(newGroupName)
   const [error, setError] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
   const trimmedName = name.trim()
-  const { unsavedFields } = useDependency(SettingsBloc)
   const isUnsaved = trimmedName !== '' && !isAdding
   useEffect(() => {
-    const field = {}
-    if (isUnsaved) unsavedFields.add(field)
-    return () => void unsavedFields.delete(field)
-  }, [isUnsaved, unsavedFields])
+    if (isUnsaved) unsavedFields.add(newGroupName)
+    else unsavedFields.delete(newGroupName)
+  }, [isUnsaved, unsavedFields, newGroupName])
 
   const add = async () => {
     setIsAdding(true)
     try {
       await useCase.addToGroupNamed(trimmedName, camera.id)
-      setName('')
+      newGroupName.next('')
     } catch {
       // Keep the typed name, so that the user can try again.
       setError(texts.notSaved)
@@ -114,7 +113,7 @@ function NewGroup() {
   }
   const type = (typed: string) => {
     setError(undefined)
-    setName(typed)
+    newGroupName.next(typed)
   }
   const canAdd = canChange && trimmedName.length >= minNameLength
   return (

@@ -61,6 +61,8 @@ const firstRequestDelayMs = 100
 export class SettingsBloc {
   /** Text fields whose current text isn't saved: it's invalid, or the name of a group that the user hasn't added yet. */
   readonly unsavedFields = new Set<object>()
+  /** The typed name of a new group. Kept here because the tab with its field is removed while another tab is open. */
+  readonly newGroupName = new BehaviorSubject('')
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsAndUnappliedChanges>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
