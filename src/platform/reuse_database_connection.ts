@@ -1,4 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB, wrap } from 'idb'
+import { ResponseTimeLimit } from './response_time_limit'
 
 /** Runs `work` with an open database. */
 type DatabaseRunner<T> = <Result>(work: (db: T) => Promise<Result>) => Promise<Result>
@@ -9,14 +10,26 @@ type DatabaseRunner<T> = <Result>(work: (db: T) => Promise<Result>) => Promise<R
  */
 const openingTimeoutMs = 15_000
 
+/** For databases with a few small records, without which the user can't sign in, sign out or pay. */
+const smallDatabaseLimits = { usualMs: 5000, afterSilenceMs: 300 }
+
+interface Options {
+  /** Whether each use is quick, so that it counts as failed if there is no response within seconds. */
+  readonly isSmall?: boolean
+}
+
 /**
  * Shares one connection to a browser database. iPhones cut off connections while the app is in the background, often
  * without an event: the next access fails. `work` then runs once more with a new connection, so repeating it must be
  * safe, even if the first run was successful and only its result was lost. Rejects with the error of the second run, or
  * if the browser takes too long to open the database.
  */
-export function reuseDatabaseConnection<T>(connect: () => Promise<T>): DatabaseRunner<T> {
+export function reuseDatabaseConnection<T>(
+  connect: () => Promise<T>,
+  { isSmall = false }: Options = {},
+): DatabaseRunner<T> {
   let shared: Connection<T> | undefined
+  const limit = isSmall ? new ResponseTimeLimit(smallDatabaseLimits) : undefined
   const run = async <Result>(work: (db: T) => Promise<Result>, isRetry: boolean): Promise<Result> => {
     shared ??= startConnecting(connect)
     const connection = shared
@@ -26,7 +39,13 @@ export function reuseDatabaseConnection<T>(connect: () => Promise<T>): DatabaseR
     }
     connection.opened.catch(drop)
     try {
-      return await work(await Promise.race([connection.opened, connection.timeout]))
+      const db = await Promise.race([connection.opened, connection.timeout])
+      if (!limit) return await work(db)
+      const received = await limit.wait(work(db))
+      if (received) return received.result
+      // A new connection may respond.
+      drop()
+      throw new Error('The database does not respond')
     } catch (error) {
       if (!isConnectionError(error)) throw error
       drop()

@@ -1,18 +1,22 @@
 import type { DBSchema, IDBPDatabase } from 'idb'
-import { Subject } from 'rxjs'
 import { reportError } from '../kernel/error_reporting'
 import { openDatabase, reuseDatabaseConnection } from './reuse_database_connection'
 
 /** Encrypted storage for secrets and personal data, such as tokens, the remembered password and the user's profile. */
 export abstract class SecureStore {
-  /** Emits the key of each text after it has been written or deleted. */
-  readonly written = new Subject<string>()
+  /** Resolves to the last known text if the stored one can't be read. */
   abstract read(key: string): Promise<string | undefined>
   /**
-   * Stores a text, or deletes it if `text` is undefined. Resolves to false if the change can't be saved, for example
-   * because the phone's storage is full. It's only kept in memory then.
+   * Stores texts, and deletes those that are undefined: all of them or none. Resolves to false if the changes can't be
+   * saved, for example because the phone's storage is full. They are only kept in memory then.
    */
-  abstract write(key: string, text: string | undefined): Promise<boolean>
+  abstract writeAll(texts: Readonly<Record<string, string | undefined>>): Promise<boolean>
+  write(key: string, text: string | undefined): Promise<boolean> {
+    return this.writeAll({ [key]: text })
+  }
+  abstract listKeys(): Promise<readonly string[]>
+  /** Deletes all texts whose key begins with `prefix`. Rejects if they can't be deleted. */
+  abstract clear(prefix: string): Promise<void>
 }
 
 /** Key of the refresh token, which may be encrypted with the screen lock: see `isEncryptedText`. */
@@ -43,21 +47,21 @@ export class BrowserSecureStore extends SecureStore {
    * fails later, a text that can't be read isn't taken for a missing one, which would sign the user out.
    */
   readonly #remembered = new Map<string, string | undefined>()
-  /** Keys of texts whose last change the browser refused to store. It's lost when the page is closed. */
+  /** Keys of texts whose last change the browser refused to store. They are stored as soon as another one is. */
   readonly #unsaved = new Set<string>()
-  readonly #writing = new Map<string, Promise<boolean>>()
-  readonly #withVault = reuseDatabaseConnection(openVault)
+  #lastWrite: Promise<unknown> = Promise.resolve()
+  readonly #withVault = reuseDatabaseConnection(openVault, { isSmall: true })
 
   async read(key: string): Promise<string | undefined> {
     if (this.#unsaved.has(key)) return this.#remembered.get(key)
-    const writing = this.#writing.get(key)
+    const lastWrite = this.#lastWrite
     try {
       const text = await this.#withVault(async vault => {
         const stored = await vault.db.get('texts', key)
         return stored && decrypt(stored, vault.key)
       })
       // A write that has started meanwhile remembers its own text.
-      if (writing === this.#writing.get(key)) this.#remembered.set(key, text)
+      if (lastWrite === this.#lastWrite) this.#remembered.set(key, text)
       return text
     } catch (error) {
       reportError(`secure store: reading ${key}`, error)
@@ -66,29 +70,52 @@ export class BrowserSecureStore extends SecureStore {
   }
 
   /**
-   * Several writes to the same key run one after the other. Otherwise a text that is still being encrypted could be
-   * stored after it has been deleted.
+   * Several writes run one after the other. Otherwise a text that is still being encrypted could be stored after it has
+   * been deleted.
    */
-  write(key: string, text: string | undefined): Promise<boolean> {
-    const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))
-    this.#writing.set(key, write)
+  writeAll(texts: Readonly<Record<string, string | undefined>>): Promise<boolean> {
+    const write = this.#lastWrite.then(() => this.#writeAll(Object.entries(texts)))
+    this.#lastWrite = write
     return write
   }
 
-  async #write(key: string, text: string | undefined): Promise<boolean> {
-    try {
-      await this.#withVault(async vault => {
-        if (text === undefined) await vault.db.delete('texts', key)
-        else await vault.db.put('texts', await encrypt(text, vault.key), key)
-      })
-      this.#unsaved.delete(key)
-    } catch (error) {
-      reportError(`secure store: writing ${key}`, error)
+  async #writeAll(texts: readonly (readonly [string, string | undefined])[]): Promise<boolean> {
+    for (const [key, text] of texts) {
+      this.#remembered.set(key, text)
       this.#unsaved.add(key)
     }
-    this.#remembered.set(key, text)
-    this.written.next(key)
-    return !this.#unsaved.has(key)
+    try {
+      await this.#withVault(async ({ db, key: vaultKey }) => {
+        const encrypted = await Promise.all(
+          texts.map(async ([key, text]) => ({
+            key,
+            text: text === undefined ? undefined : await encrypt(text, vaultKey),
+          })),
+        )
+        const transaction = db.transaction('texts', 'readwrite')
+        const { store } = transaction
+        const changes = encrypted.map(({ key, text }) => (text ? store.put(text, key) : store.delete(key)))
+        await Promise.all([...changes, transaction.done])
+      })
+    } catch (error) {
+      reportError(`secure store: writing ${texts.map(([key]) => key).join()}`, error)
+      return false
+    }
+    for (const [key] of texts) this.#unsaved.delete(key)
+    const hasSpace = texts.some(([, text]) => text !== undefined)
+    if (hasSpace && this.#unsaved.size > 0)
+      void this.writeAll(Object.fromEntries([...this.#unsaved].map(key => [key, this.#remembered.get(key)])))
+    return true
+  }
+
+  listKeys(): Promise<readonly string[]> {
+    return this.#withVault(({ db }) => db.getAllKeys('texts'))
+  }
+
+  async clear(prefix: string): Promise<void> {
+    for (const keys of [this.#remembered, this.#unsaved])
+      for (const key of [...keys.keys()]) if (key.startsWith(prefix)) keys.delete(key)
+    await this.#withVault(({ db }) => db.delete('texts', IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
   }
 }
 

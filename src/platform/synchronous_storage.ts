@@ -2,6 +2,7 @@
 export abstract class SynchronousStorage {
   abstract get(key: string): string | undefined
   abstract set(key: string, value: string | undefined): void
+  abstract listKeys(): readonly string[]
   /** Deletes all values whose key begins with `prefix`. */
   abstract clear(prefix: string): void
 }
@@ -32,18 +33,16 @@ export class BrowserSynchronousStorage extends SynchronousStorage {
     }
   }
 
-  clear(prefix: string): void {
-    for (const key of [...this.#storedKeys(), ...this.#refused.keys()]) {
-      if (key.startsWith(prefix)) this.set(key, undefined)
+  listKeys(): readonly string[] {
+    try {
+      return [...Object.keys(localStorage), ...this.#refused.keys()]
+    } catch {
+      return [...this.#refused.keys()]
     }
   }
 
-  #storedKeys(): readonly string[] {
-    try {
-      return Object.keys(localStorage)
-    } catch {
-      return []
-    }
+  clear(prefix: string): void {
+    for (const key of this.listKeys()) if (key.startsWith(prefix)) this.set(key, undefined)
   }
 }
 
@@ -60,7 +59,11 @@ export class InMemorySynchronousStorage extends SynchronousStorage {
     else this.texts.set(key, value)
   }
 
+  listKeys(): readonly string[] {
+    return [...this.texts.keys()]
+  }
+
   clear(prefix: string): void {
-    for (const key of [...this.texts.keys()]) if (key.startsWith(prefix)) this.texts.delete(key)
+    for (const key of this.listKeys()) if (key.startsWith(prefix)) this.texts.delete(key)
   }
 }

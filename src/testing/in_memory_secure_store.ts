@@ -10,10 +10,21 @@ export class InMemorySecureStore extends SecureStore {
     return this.texts.get(key)
   }
 
-  async write(key: string, text: string | undefined) {
-    if (text === undefined) this.texts.delete(key)
-    else if (this.isFull) return false
-    else this.texts.set(key, text)
+  async writeAll(texts: Readonly<Record<string, string | undefined>>) {
+    const changes = Object.entries(texts)
+    if (this.isFull && changes.some(([, text]) => text !== undefined)) return false
+    for (const [key, text] of changes) {
+      if (text === undefined) this.texts.delete(key)
+      else this.texts.set(key, text)
+    }
     return true
+  }
+
+  async listKeys() {
+    return [...this.texts.keys()]
+  }
+
+  async clear(prefix: string) {
+    for (const key of this.texts.keys()) if (key.startsWith(prefix)) this.texts.delete(key)
   }
 }
