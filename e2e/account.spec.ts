@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, password, signIn, signInHere, test } from './app'
-import { readStores } from './browser_storage'
+import { findUserData } from './browser_storage'
 
 const newPassword = 'Blackbuck#2'
 
@@ -92,8 +92,7 @@ test.describe('a deleted account', () => {
       await remove.tap()
       await page.getByTestId('login-button').waitFor()
       await expect(page.getByRole('progressbar')).toHaveCount(0)
-      const remaining = Object.entries(await readStores(page))
-      expect(remaining.filter(([place, text]) => /texts\/(email|user|refresh)|lasting/.test(place + text))).toEqual([])
+      await expect.poll(() => findUserData(page)).toEqual([])
 
       await page.getByTestId('login-button').click()
       await expect(page.getByLabel('Email')).toHaveValue('')

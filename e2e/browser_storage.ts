@@ -25,19 +25,14 @@ export function readStores(page: Page): Promise<Record<string, string>> {
   })
 }
 
-/**
- * Entries that belong to the phone, not to a user: the log since the launch page opened, flags, news already shown, a
- * random value that changes with each deletion of a user's data, the app's files.
- */
+/** Entries that belong to the phone, not to a user: flags, news already shown, the names of folders, the app's files. */
 const phoneEntries =
-  /^secure\/(keys|texts\/first_app_open_date)|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|last_deletion$|^app-/
+  /^secure\/(keys|texts\/first_app_open_date)|^(durable\/records\/)?user_folder$|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
 
-/** Returns the names of all entries in the browser's storage that contain user data. */
+/** Returns where the browser has stored user data. The random names of folders are left out. */
 export async function findUserData(page: Page): Promise<string[]> {
-  const all = Object.entries(await readStores(page))
-  return all
-    .filter(([place, text]) => !phoneEntries.test(place) && !text.includes('"key":"owner"'))
-    .map(([place]) => place)
+  const places = Object.keys(await readStores(page)).filter(place => !phoneEntries.test(place))
+  return places.map(place => place.replace(/user\.[^.]+/, 'user'))
 }
 
 /**

@@ -19,7 +19,7 @@ test('leaves no data of a guest on the phone if the app is killed', async ({ bro
   await openApp(next)
   await next.getByTestId('login-button').click()
   await expect(next.getByLabel('Email')).toHaveValue('')
-  expect(await findUserData(next)).toEqual([])
+  await expect.poll(() => findUserData(next)).toEqual([])
 })
 
 test('leaves only the email address on the phone if the app is killed after a sign-out', async ({ browserOnDisk }) => {
@@ -37,5 +37,5 @@ test('leaves only the email address on the phone if the app is killed after a si
   const next = await browserOnDisk.start()
   await openApp(next)
   await next.getByTestId('login-button').waitFor()
-  expect(await findUserData(next)).toEqual(['secure/texts/email'])
+  await expect.poll(() => findUserData(next)).toEqual(['secure/texts/user.email'])
 })

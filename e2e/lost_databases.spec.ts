@@ -14,7 +14,7 @@ for (const fault of databaseFaults) {
     await signOut(page)
     await openApp(page)
     await page.getByTestId('login-button').waitFor()
-    expect(await findUserData(page)).toEqual(['secure/texts/email'])
+    await expect.poll(() => findUserData(page)).toEqual(['secure/texts/user.email'])
 
     await returnWithLostDatabases(page, fault)
     await signInHere(page, accounts.cabin)

@@ -42,9 +42,11 @@ const waitUntilStored = (page: Page, word: string) =>
   expect.poll(async () => (await page.evaluate(readUnsavedWork)).some(record => record.includes(word))).toBe(true)
 
 /** Reads the unsaved markers and shapes from the phone's storage. Runs in the page. */
-const readUnsavedWork = () =>
-  new Promise<string[]>(resolve => {
-    indexedDB.open('default').onsuccess = event => {
+const readUnsavedWork = async () => {
+  const databases = await indexedDB.databases()
+  const { name = '' } = databases.find(({ name }) => name?.endsWith('.data')) ?? {}
+  return new Promise<string[]>(resolve => {
+    indexedDB.open(name).onsuccess = event => {
       const db = (event.target as IDBOpenDBRequest).result
       const request = db.transaction('entries').objectStore('entries').index('box').getAll('MapWorkDB')
       request.onsuccess = () => {
@@ -53,6 +55,7 @@ const readUnsavedWork = () =>
       }
     }
   })
+}
 
 test('adds, changes and deletes a marker; keeps the input after errors, and creates no duplicate if a response is lost', async ({
   page,

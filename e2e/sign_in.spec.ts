@@ -23,7 +23,7 @@ test('stays signed in after a restart, and removes all user data on sign-out', a
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)
-  expect(await findUserData(page)).toEqual(['secure/texts/email'])
+  await expect.poll(() => findUserData(page)).toEqual(['secure/texts/user.email'])
 
   await page.getByTestId('login-button').click()
   await expect(page.getByLabel('Email')).toHaveValue(accounts.cabin.email)
@@ -73,13 +73,14 @@ test.describe('leaves no user data on the phone, also if the app is closed immed
       const end = await begin(page)
       await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
       await waitUntilStored(page, 'CamerasDB')
-      await expect.poll(async () => (await findUserData(page)).some(place => place.startsWith('pictures'))).toBe(true)
+      await expect.poll(async () => (await findUserData(page)).some(place => place === 'user.pictures')).toBe(true)
       await end()
       await page.close()
       const next = await context.newPage()
       await openApp(next)
       await next.getByTestId('login-button').waitFor()
-      await expect.poll(async () => (await findUserData(next)).filter(place => !place.endsWith('/email'))).toEqual([])
+      const survives = (place: string) => /^secure\/texts\/user\.(email|end_reason)$/.test(place)
+      await expect.poll(async () => (await findUserData(next)).filter(place => !survives(place))).toEqual([])
     })
 })
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
-import { readStores } from './browser_storage'
+import { findUserData, readStores } from './browser_storage'
 import { tapNotification } from './native_app'
 
 const newUserEmail = 'anna.mueller@example.com'
@@ -130,7 +130,7 @@ test('unlocks the app only with the phone’s screen lock, and offers the passwo
   await page.getByRole('button', { name: 'Turn on' }).tap()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   const stored = await readStores(page)
-  expect(Object.keys(stored).filter(place => place.endsWith('texts/biometry'))).toHaveLength(1)
+  expect(Object.keys(stored).filter(place => place.endsWith('.biometry'))).toHaveLength(1)
 
   const before = (await cloud.requests()).length
   await page.reload()
@@ -146,5 +146,6 @@ test('unlocks the app only with the phone’s screen lock, and offers the passwo
   await page.getByTestId('login_unlock').tap()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   await signOut(page)
-  expect(Object.keys(await readStores(page)).filter(place => place.includes('biometry'))).toEqual([])
+  const surviving = ['secure/texts/user.biometryRequestedKey', 'secure/texts/user.email']
+  await expect.poll(() => findUserData(page)).toEqual(surviving)
 })

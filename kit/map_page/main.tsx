@@ -9,6 +9,7 @@ import { PolylineFactory } from '../../src/map_sdk/drawing/polyline_factory'
 import { PrivateLandsStyleFactory } from '../../src/map_sdk/drawing/private_lands_style_factory'
 import { DrawingFactory } from '../../src/map_sdk/drawing/user_drawing_factory'
 import { WeatherOverlayFactory } from '../../src/map_sdk/drawing/weather_overlay_factory'
+import { mapServiceResponses } from '../../src/map_sdk/engine/map_service_response_cache'
 import type { ConfigModel } from '../../src/map_sdk/initial_map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
@@ -21,6 +22,7 @@ const root = createRoot(document.getElementById('app') ?? document.body)
 const reportedErrors: string[] = []
 reportedErrorStream.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
 applyThemeColors(document.documentElement)
+mapServiceResponses.moveTo('map')
 
 const page = {
   faults: reportedErrors,

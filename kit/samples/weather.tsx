@@ -6,8 +6,7 @@ import { WeatherConditions } from '../../src/features/map/weather/weather_condit
 import { DependencyScopeContext } from '../../src/kernel/page_context'
 import { DependencyScope } from '../../src/kernel/scope'
 import type { MarkerWeatherInfoModel } from '../../src/models/weather/marker_weather_info_model'
-import type { SynchronousStorage } from '../../src/platform/synchronous_storage'
-import type { ClearCacheUseCase } from '../../src/storage/clear_cache_use_case'
+import { InMemorySynchronousStorage } from '../../src/platform/synchronous_storage'
 import { PreferenceStore } from '../../src/storage/preference_store'
 import { getCurrentPhoneDate } from '../../src/utils/calendar_periods'
 import { Bleed, State } from '../state'
@@ -38,10 +37,8 @@ const server = { send: async <T,>(_: ApiCall<T>) => rain as T }
 /** Provides preferences that aren't saved, and a server that always returns the same rain. */
 function WeatherScope({ children }: { readonly children: ReactNode }) {
   const [scope] = useState(() => {
-    const emptyPreferences = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as SynchronousStorage
-    const cacheRegistry = { register: () => {} } as unknown as ClearCacheUseCase
     return new DependencyScope('kit')
-      .bind(PreferenceStore, () => new PreferenceStore(emptyPreferences, cacheRegistry))
+      .bind(PreferenceStore, () => new PreferenceStore(new InMemorySynchronousStorage()))
       .bind(RainfallUseCase, () => new RainfallUseCase(server))
   })
   return <DependencyScopeContext value={scope}>{children}</DependencyScopeContext>

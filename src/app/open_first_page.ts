@@ -4,28 +4,34 @@ import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features
 import { preloadPage } from '../kernel/route'
 import { Router } from '../kernel/router'
 import type { DependencyScope } from '../kernel/scope'
+import { SecureStore } from '../platform/secure_store'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { DurableStore } from '../storage/durable_store'
-import { KeyValueStore } from '../storage/key_value_store'
+import { UserFolder } from '../storage/user_folder'
 import { homeLayoutRoute } from './home/home_layout_route'
 import { SplashBloc } from './splash_bloc'
 
-const lastPlaceKey = 'last_place'
+/** Key in `localStorage` for the name of the user's folder while the home is open. */
+const lastHomeKey = 'last_home'
 
 /** Prefetches code and data of the page that will probably come first, in parallel with startup. */
 export function prefetchFirstAppPage(root: DependencyScope): void {
-  const places = root.get(SynchronousStorage)
-  const wasAtHome = places.get(lastPlaceKey) === 'home'
+  const [storage, userFolder] = [root.get(SynchronousStorage), root.get(UserFolder)]
+  const lastHome = storage.get(lastHomeKey)
   root.get(Router).pages.subscribe(([lowest]) => {
-    if (lowest) places.set(lastPlaceKey, lowest.route === homeLayoutRoute ? 'home' : undefined)
+    if (lowest) storage.set(lastHomeKey, lowest.route === homeLayoutRoute ? userFolder.current.value?.name : undefined)
   })
-  // Opening the database ahead saves time. Its first real use reports the error if that fails.
+  // Opening the databases ahead saves time. Their first real use reports the error if that fails.
   root
     .get(DurableStore)
     .check()
     .catch(() => {})
-  if (wasAtHome) for (const box of [cameraGroupsTableName, camerasTableName]) root.get(KeyValueStore).readAhead(box)
-  for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
+  root
+    .get(SecureStore)
+    .listKeys()
+    .catch(() => {})
+  if (lastHome !== undefined) userFolder.readAhead(lastHome, [cameraGroupsTableName, camerasTableName])
+  for (const page of lastHome !== undefined ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
 }
 
 /** Opens the first page. The launch screen stays visible until that page has content. */

@@ -8,7 +8,7 @@ import { Router } from '../kernel/router'
 import type { DependencyScope } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 import { mapServiceResponses } from '../map_sdk/engine/map_service_response_cache'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { UserFolder } from '../storage/user_folder'
 
 const texts = defineTexts({
   refused: 'You’ve been logged out. Log in again.',
@@ -22,8 +22,7 @@ export function renewSessionsAndHandleLogouts(root: DependencyScope): void {
   root.get(SessionRenewal)
   root.get(CrossWindowSessionSync)
   root.get(AppLifeCycleTracker)
-  // Registered here, since the map's code may not be loaded when the user signs out.
-  root.get(ClearCacheUseCase).register('map', () => mapServiceResponses.clear())
+  root.get(UserFolder).current.subscribe(folder => mapServiceResponses.moveTo(folder?.nameOf('map')))
   root.get(SessionEndNotifier).ended.subscribe(why => {
     root.get(Router).navigate(launchPageRoute)
     if (why !== 'asked') root.get(Feedback).showMessage(texts[why], { staticText: true })

@@ -1,22 +1,30 @@
+import { AnalyticsUseCase } from '../diagnostics/analytics_use_case'
 import { AppLogger } from '../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../diagnostics/feature_flags/flag_duzuv_use_case'
 import { InstallAttributionClient, startInstallAttribution } from '../diagnostics/install_attribution'
+import { AccountDeletionUseCase } from '../domain/session/account_deletion_use_case'
 import { ConfigurationUseCase } from '../domain/session/app_configuration_use_case'
 import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
-import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
+import { firstAppOpenDateKey, TokenStorageUseCase } from '../domain/session/token_storage_use_case'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../kernel/scope'
-import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
+import { SecureStore } from '../platform/secure_store'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { UserFolder } from '../storage/user_folder'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
 const collaboratorsOf = (get: DependencyGetter) => ({
+  secureStore: get(SecureStore),
+  userFolder: get(UserFolder),
+  clearCache: get(ClearCacheUseCase),
+  accountDeletion: get(AccountDeletionUseCase),
+  analytics: get(AnalyticsUseCase),
   auth: get(AuthUseCase),
   configuration: get(ConfigurationUseCase),
   tokens: get(TokenStorageUseCase),
-  mediaToken: get(MediaTokenUseCase),
   appVersion: get(AppVersionUseCase),
   flags: get(FlagDuzuvUseCase),
   deviceInfo: get(DeviceInfoManager),
@@ -37,15 +45,15 @@ export class SplashBloc {
    * it has to be updated.
    */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
-    const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
-    await guarded('last sign-out', () => auth.finishClearing())
+    const { userFolder, auth, configuration, tokens, appVersion, flags, deviceInfo, attribution } = this.services
+    await userFolder.restore()
     // Run these steps in parallel, since each may have to wait for other startup work.
     const [isLocked, refreshToken] = await Promise.all([
       tokens.isLocked(),
       tokens.read('refreshToken'),
       guarded('configuration', () => configuration.init()),
-      guarded('media token', () => mediaToken.restore()),
     ])
+    void guarded('last sign-out', () => this.#finishLastSignOut())
     void guarded('first app open date', () => this.#recordFirstAppOpenDate())
     void guarded('device information', () => deviceInfo.load())
     void startInstallAttribution(attribution)
@@ -67,13 +75,20 @@ export class SplashBloc {
     return isRemembered && (await auth.tryRestoreSession()) ? 'restoreSuccess' : 'restoreFail'
   }
 
+  /** If the phone has ended the app during a sign-out, or if the user was a guest, some of their data is still there. */
+  async #finishLastSignOut(): Promise<void> {
+    const { userFolder, accountDeletion, analytics, clearCache } = this.services
+    if (!userFolder.current.value) await Promise.all([accountDeletion.deletePendingPayments(), analytics.reset()])
+    await clearCache.clearAll()
+  }
+
   async #recordFirstAppOpenDate(): Promise<void> {
-    const { tokens } = this.services
-    if (await tokens.read('firstAppOpenDate')) return
+    const { secureStore } = this.services
+    if (await secureStore.read(firstAppOpenDateKey)) return
     // The date is stored without a time zone, so convert it to the phone's local time first.
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
-    await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })
+    await secureStore.write(firstAppOpenDateKey, local.toISOString().slice(0, -1))
   }
 }
 

@@ -3,8 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../platform/life_cycle'
 import type { InboxMessageFromPushService } from '../platform/push_service'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
-import { createInMemoryPreferenceStore } from '../storage/in_memory_preference_store'
 import { InMemorySecureStore } from '../testing/in_memory_secure_store'
+import { createUserFolderForTests } from '../testing/test_user_folder'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import type { ApiCall } from './api_call'
 import { WebPushNotificationService } from './web_push_notification_service'
@@ -35,12 +35,10 @@ async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
 function start(): WebPushNotificationService {
   return new WebPushNotificationService(
     { send } as never,
-    secureStore,
-    createInMemoryPreferenceStore(storage),
+    createUserFolderForTests({ secureStore, storage }),
     { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
-    { findDue: async () => undefined },
   )
 }
 

@@ -9,9 +9,8 @@ import type { ObservableValue } from '../kernel/state'
 import { AppLifeCycle } from '../platform/life_cycle'
 import { NotificationPermissionService } from '../platform/notification_permission_service'
 import { InboxMessageFromPushService, PushNotificationService } from '../platform/push_service'
-import { SecureStore } from '../platform/secure_store'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { defineUserPreference, PreferenceStore } from '../storage/preference_store'
+import { defineUserPreference } from '../storage/preference_store'
+import { UserFolder } from '../storage/user_folder'
 import { isDeepEqual } from '../utils/is_deep_equal'
 import type { ApiCall } from './api_call'
 import {
@@ -49,19 +48,13 @@ const newInbox = () => new OptimisticList<InboxMessageFromPushService>(({ id }) 
  */
 export class WebPushNotificationService extends PushNotificationService {
   static make(get: DependencyGetter): PushNotificationService {
-    const service = new WebPushNotificationService(
+    return new WebPushNotificationService(
       get(CloudProvider),
-      get(SecureStore),
-      get(PreferenceStore),
+      get(UserFolder),
       get(AppLifeCycle),
       get(ConnectivityUseCase),
       get(NotificationPermissionService),
-      get(ClearCacheUseCase),
     )
-    // Register this as a step of the sign-out. If the app is closed before the step is done, the next start repeats
-    // it.
-    get(ClearCacheUseCase).register('push channel', () => service.reset())
-    return service
   }
 
   readonly #channel = new BehaviorSubject<string | undefined>(undefined)
@@ -71,25 +64,27 @@ export class WebPushNotificationService extends PushNotificationService {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly secureStore: Pick<SecureStore, 'read' | 'write'>,
-    private readonly preferences: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
+    private readonly userFolder: Pick<UserFolder, 'current' | 'isRemembered'>,
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermissionService, 'isGranted'>,
-    private readonly clearCache: Pick<ClearCacheUseCase, 'findDue'>,
   ) {
     super()
+    userFolder.current.subscribe(() => this.#forget())
   }
 
   async getChannelId(): Promise<string | undefined> {
+    // At a sign-out, this is called just before the folder is left.
+    if (this.#channel.value) return this.#channel.value
+    const folder = this.userFolder.current.value
     await this.#restore()
-    const current = this.#channel.value
-    if (current) return current
+    if (!folder || folder !== this.userFolder.current.value) return undefined
+    if (this.#channel.value) return this.#channel.value
     const created = [...crypto.getRandomValues(new Uint8Array(16))]
       .map(byte => byte.toString(16).padStart(2, '0'))
       .join('')
     this.#channel.next(created)
-    await this.secureStore.write(channelKey, created)
+    await folder.secureStore.write(channelKey, created)
     return created
   }
 
@@ -109,22 +104,19 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   async reset(): Promise<void> {
-    this.#inbox = newInbox()
-    // Read the stored channel first. If the app was closed during a sign-out and has just started again, the channel
-    // isn't in memory yet.
-    await this.#restore()
-    const channel = this.#channel.value
-    this.#channel.next(undefined)
-    if (channel) {
-      void this.#trySend(removePushNotificationRegistration(channel))
-      void this.#unsubscribe()
-    }
-    await Promise.all([this.secureStore.write(channelKey, undefined), this.#closeNotifications()])
+    const texts = this.userFolder.current.value?.secureStore
+    const current = this.#channel.value
+    this.#forget()
+    this.#stored = Promise.resolve()
+    void this.#unsubscribe()
+    const channel = current ?? (await texts?.read(channelKey))
+    if (channel) void this.#trySend(removePushNotificationRegistration(channel))
+    await Promise.all([texts?.write(channelKey, undefined), this.#closeNotifications()])
   }
 
   get inbox(): ObservableValue<readonly InboxMessageFromPushService[] | undefined> {
-    const cached = this.preferences.of(cachedInbox).value
-    if (cached.length > 0) this.#inbox.setCached(cached)
+    const cached = this.userFolder.current.value?.preferences.of(cachedInbox).value
+    if (cached?.length) this.#inbox.setCached(cached)
     return this.#inbox.records
   }
 
@@ -208,24 +200,37 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   #restore(): Promise<void> {
-    this.#stored ??= this.secureStore.read(channelKey).then(channel => {
-      if (channel && !this.#channel.value) this.#channel.next(channel)
-    })
+    this.#stored ??= this.#readChannel()
     return this.#stored
   }
 
+  async #readChannel(): Promise<void> {
+    const folder = this.userFolder.current.value
+    const channel = await folder?.secureStore.read(channelKey)
+    const isCurrent = folder === this.userFolder.current.value
+    if (channel && isCurrent && !this.#channel.value) this.#channel.next(channel)
+  }
+
+  #forget(): void {
+    this.#stored = undefined
+    this.#inbox = newInbox()
+    this.#channel.next(undefined)
+  }
+
   #cache(inbox: OptimisticList<InboxMessageFromPushService>): void {
-    if (inbox === this.#inbox) this.preferences.set(cachedInbox, [...(inbox.records.value ?? [])])
+    if (inbox === this.#inbox)
+      this.userFolder.current.value?.preferences.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
   async #update(state: PushNotificationRegistration): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
-    if (!channel) return
-    const { [channel]: sent } = this.preferences.of(sentState).value
+    const preferences = this.userFolder.current.value?.preferences
+    if (!channel || !preferences) return
+    const { [channel]: sent } = preferences.of(sentState).value
     const next = { ...(sent as PushNotificationRegistration | undefined), ...state }
     if (isDeepEqual(sent, next) || !(await this.#trySend(updatePushNotificationRegistration(channel, state)))) return
     if (channel === this.#channel.value)
-      this.preferences.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
+      preferences.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
   }
 
   /** Resolves to whether the request succeeded. Failures are only logged. */
@@ -243,7 +248,7 @@ export class WebPushNotificationService extends PushNotificationService {
     try {
       // Guests aren't subscribed to notifications that arrive while the app is closed. Such a notification could stay
       // on the phone after the guest's session, and a guest's data must not stay there.
-      if ((await this.clearCache.findDue()) === 'guest') return
+      if (!this.userFolder.isRemembered) return
       const worker = await navigator.serviceWorker.ready
       const options = { userVisibleOnly: true, applicationServerKey: appBuildTimeSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)

@@ -15,6 +15,11 @@ const consoleMethods = { debug: 'debug', info: 'info', warning: 'warn', error: '
 export const AppLogger = {
   logsStorage: new LogsStorage(),
 
+  /** Stores the log in a database of the signed-in user. Undefined if nobody is signed in. */
+  logTo(databaseName: string | undefined): void {
+    this.logsStorage = this.logsStorage.startNext(databaseName)
+  },
+
   d(message: unknown): void {
     write('debug', message)
   },

@@ -3,14 +3,17 @@ import { LogsStorage } from './logs_storage'
 
 const nearlyFull = 5 * 1024 * 1024 - 11
 
+let databases = 0
+const createStorage = () => new LogsStorage(`logs ${++databases}`)
+
 it('continues in the other file when one is full, even after a restart, and deletes the oldest entries', async () => {
-  const storage = new LogsStorage()
+  const storage = createStorage()
   storage.append('a'.repeat(nearlyFull))
   await storage.flush()
   storage.append('twenty characters 1\n')
   await storage.flush()
 
-  const restarted = new LogsStorage()
+  const restarted = new LogsStorage(`logs ${databases}`)
   restarted.append('b\n')
   const [first, second] = await restarted.getLogFiles()
   expect(first?.size).toBe(nearlyFull)
@@ -22,8 +25,7 @@ it('continues in the other file when one is full, even after a restart, and dele
 })
 
 it('keeps the latest entries in memory while the phone’s storage is full', async () => {
-  const storage = new LogsStorage()
-  await storage.clear()
+  const storage = createStorage()
   const readLog = async () => (await storage.getLogFiles())[0]?.text()
   storage.append('before\n')
   await storage.flush()
@@ -39,20 +41,23 @@ it('keeps the latest entries in memory while the phone’s storage is full', asy
   add.mockRestore()
   storage.append('after\n')
   expect(await readLog()).toBe('before\ntrouble\nafter\n')
+})
 
-  add.mockImplementation(() => {
-    throw new DOMException('full', 'QuotaExceededError')
-  })
-  storage.append('of the previous user\n')
-  void storage.flush()
-  await storage.clear()
-  vi.restoreAllMocks()
-  expect(await storage.getLogFiles()).toEqual([])
+it('keeps the logs of two users apart, but adds what was logged before the first sign-in', async () => {
+  const read = async (storage: LogsStorage) => (await storage.getLogFiles())[0]?.text()
+  const beforeSignIn = new LogsStorage()
+  beforeSignIn.append('launch page\n')
+  const first = beforeSignIn.startNext('logs of Jo')
+  first.append('home\n')
+  expect(await read(first)).toBe('launch page\nhome\n')
+  const afterSignOut = first.startNext(undefined)
+  afterSignOut.append('a late response for Jo\n')
+  expect(await read(afterSignOut)).toBe('a late response for Jo\n')
+  expect(await read(afterSignOut.startNext('logs of Ann'))).toBeUndefined()
 })
 
 it('continues in the newer file after the phone’s clock was set back', async () => {
-  const storage = new LogsStorage()
-  await storage.clear()
+  const storage = createStorage()
   for (const text of ['a'.repeat(nearlyFull), 'twenty characters 1\n']) storage.append(text)
   await storage.flush()
   vi.spyOn(Date, 'now').mockReturnValue(1000)

@@ -22,14 +22,32 @@ const maxPendingCharacters = 200_000
 
 /**
  * Stores the log in two files. When one file is full, the other is cleared, and new entries are written there. So the
- * latest five to ten megabytes are available for a bug report. If the phone's storage is full, the latest entries stay
- * in memory.
+ * latest five to ten megabytes are available for a bug report. If the phone's storage is full, and while nobody is signed
+ * in, the latest entries stay in memory.
  */
 export class LogsStorage {
   #pending: string[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
   #writing: Promise<void> = Promise.resolve()
-  readonly #withDatabase = reuseDatabaseConnection(openLogs)
+  readonly #withDatabase = reuseDatabaseConnection(() => openLogs(this.databaseName ?? ''))
+
+  /** Without the name of a database, the log is only kept in memory. */
+  constructor(
+    private readonly databaseName?: string,
+    private readonly hadUser = databaseName !== undefined,
+  ) {}
+
+  /**
+   * Returns the log of the next user. It begins with what was logged since the start, unless that may be about a previous
+   * user.
+   */
+  startNext(databaseName: string | undefined): LogsStorage {
+    const next = new LogsStorage(databaseName, this.hadUser || databaseName !== undefined)
+    if (!this.hadUser) for (const entry of this.#pending) next.append(entry)
+    clearTimeout(this.#timer)
+    this.#pending = []
+    return next
+  }
 
   append(text: string): void {
     this.#pending.push(text)
@@ -40,6 +58,10 @@ export class LogsStorage {
   flush(): Promise<void> {
     clearTimeout(this.#timer)
     this.#timer = undefined
+    if (this.databaseName === undefined) {
+      this.#pending = takeLatest(this.#pending)
+      return this.#writing
+    }
     const entries = this.#pending.splice(0)
     if (entries.length > 0) {
       this.#writing = this.#writing
@@ -55,7 +77,8 @@ export class LogsStorage {
   async getLogFiles(): Promise<File[]> {
     await this.flush()
     const pending = [...this.#pending]
-    const files = await this.#withDatabase(readFiles).catch(error => {
+    const stored = this.databaseName === undefined ? Promise.resolve([]) : this.#withDatabase(readFiles)
+    const files = await stored.catch(error => {
       if (pending.length === 0) throw error
       return []
     })
@@ -67,15 +90,6 @@ export class LogsStorage {
         ? new File([file, ...pending], file.name, { type: file.type, lastModified: newest })
         : file,
     )
-  }
-
-  /** Deletes the log at sign-out, so that the next user's bug report doesn't contain it. */
-  async clear(): Promise<void> {
-    this.#pending = []
-    await this.#writing
-    // Entries that couldn't be written have returned.
-    this.#pending = []
-    await this.#withDatabase(db => Promise.all([db.clear('chunks'), db.clear('files')]))
   }
 }
 
@@ -133,8 +147,8 @@ async function writeEntries(db: Database, entries: readonly string[]): Promise<v
   await write.done
 }
 
-const openLogs = (): Promise<Database> =>
-  openDatabase<LogsSchema>('logs', 1, db => {
+const openLogs = (name: string): Promise<Database> =>
+  openDatabase<LogsSchema>(name, 1, db => {
     db.createObjectStore('files')
     db.createObjectStore('chunks', { autoIncrement: true }).createIndex('file', 'file')
   })

@@ -1,7 +1,6 @@
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import type { DependencyGetter } from '../kernel/scope'
 import { SynchronousStorage } from '../platform/synchronous_storage'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 
 type Simple = string | number | boolean | null | undefined
 export type AnalyticsProperties = Readonly<
@@ -59,6 +58,10 @@ const storedKeyPrefixes = ['mp_', '__mpq_']
 class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
 
+  constructor(private readonly storage: SynchronousStorage) {
+    super()
+  }
+
   track(name: string, properties: AnalyticsProperties): void {
     this.#run(client => client.track(name, properties))
   }
@@ -72,7 +75,9 @@ class MixpanelAnalytics extends ProductAnalytics {
     this.#run(client => client.people.set_once(properties))
   }
   reset(): void {
-    this.#run(client => client.reset())
+    if (this.#client) this.#run(client => client.reset())
+    // Don't load the service's code only for this.
+    else for (const prefix of storedKeyPrefixes) this.storage.clear(prefix)
   }
 
   #run(call: (client: Client) => void): void {
@@ -91,10 +96,5 @@ class MixpanelAnalytics extends ProductAnalytics {
 
 export function createProductAnalytics(get: DependencyGetter): ProductAnalytics {
   if (!appBuildTimeSettings.mixPannelToken) return new InMemoryProductAnalytics()
-  const storage = get(SynchronousStorage)
-  const deleteStored = () => {
-    for (const prefix of storedKeyPrefixes) storage.clear(prefix)
-  }
-  get(ClearCacheUseCase).register('analytics', deleteStored, 'localStorage')
-  return new MixpanelAnalytics()
+  return new MixpanelAnalytics(get(SynchronousStorage))
 }

@@ -16,32 +16,30 @@ it.each([
   const Worker = vi.fn()
   vi.stubGlobal('navigator', navigator)
   vi.stubGlobal('Worker', Worker)
-  const policy = new ImageCacheEvictionPolicy(cache)
+  const policy = new ImageCacheEvictionPolicy('jo', cache)
   policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(10_000)
   expect(cache.deleteOldest).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(50_000)
   expect(Worker).not.toHaveBeenCalled()
-  await expect(policy.clear()).resolves.toBeUndefined()
   vi.useRealTimers()
 })
 
 function simulateWorker() {
   const worker = Object.assign(new EventTarget(), { postMessage: vi.fn(), terminate: vi.fn() })
-  const removeEntry = vi.fn(async () => {})
-  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({ removeEntry }) } })
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({}) } })
   vi.stubGlobal('Worker', function makeWorker() {
     return worker
   })
   const answer = (data: object) => worker.dispatchEvent(new MessageEvent('message', { data }))
-  return { worker, answer, removeEntry }
+  return { worker, answer }
 }
 
 it('deletes the oldest images if the browser can’t open the database, without trying again', async () => {
   vi.useFakeTimers()
   cache.deleteOldest.mockClear()
   const { worker, answer } = simulateWorker()
-  const policy = new ImageCacheEvictionPolicy(cache)
+  const policy = new ImageCacheEvictionPolicy('jo', cache)
   policy.recordUse('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   answer({ error: 'too old' })
@@ -53,28 +51,10 @@ it('deletes the oldest images if the browser can’t open the database, without 
   vi.useRealTimers()
 })
 
-it('waits until its worker has cleared the records', async () => {
+it('starts its worker again if it has ended, but not after a sign-out', async () => {
   vi.useFakeTimers()
-  const { answer } = simulateWorker()
-  const policy = new ImageCacheEvictionPolicy(cache)
-  policy.recordUse('picture')
-  await vi.advanceTimersByTimeAsync(60_000)
-  let isOver = false
-  const cleared = policy.clear().then(() => {
-    isOver = true
-  })
-  answer({ evicted: [] })
-  await vi.advanceTimersByTimeAsync(100)
-  expect(isOver).toBe(false)
-  answer({ isCleared: true })
-  await cleared
-  vi.useRealTimers()
-})
-
-it('starts its worker again if it has ended, and deletes the records without it at a sign-out', async () => {
-  vi.useFakeTimers()
-  const { worker, answer, removeEntry } = simulateWorker()
-  const policy = new ImageCacheEvictionPolicy(cache)
+  const { worker, answer } = simulateWorker()
+  const policy = new ImageCacheEvictionPolicy('jo', cache)
   const viewPicture = async () => {
     policy.recordUse('picture')
     await vi.advanceTimersByTimeAsync(60_000)
@@ -85,27 +65,9 @@ it('starts its worker again if it has ended, and deletes the records without it 
   expect(worker.terminate).toHaveBeenCalledTimes(1)
   await viewPicture()
   expect(worker.postMessage).toHaveBeenCalledTimes(3)
-  void policy.clear()
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(worker.terminate).toHaveBeenCalledTimes(2)
-  expect(removeEntry).toHaveBeenCalledOnce()
-  vi.useRealTimers()
-})
-
-it('deletes the records when the other window that uses them has closed them', async () => {
-  vi.useFakeTimers()
-  const inUse = new DOMException('', 'NoModificationAllowedError')
-  const removeEntry = vi.fn().mockRejectedValueOnce(inUse).mockRejectedValueOnce(inUse).mockResolvedValue(undefined)
-  let closeOtherWindow = () => {}
-  const request = async (_: string, callback: () => Promise<void>) => {
-    closeOtherWindow = callback
-  }
-  vi.stubGlobal('navigator', { storage: { getDirectory: async () => ({ removeEntry }) }, locks: { request } })
-  await new ImageCacheEvictionPolicy(cache).clear()
-  expect(removeEntry).toHaveBeenCalledTimes(1)
-  closeOtherWindow()
-  // The browser needs a moment to close the files.
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(removeEntry).toHaveBeenCalledTimes(3)
+  policy.recordUse('picture')
+  policy.dispose()
+  await viewPicture()
+  expect([worker.terminate.mock.calls.length, worker.postMessage.mock.calls.length]).toEqual([2, 3])
   vi.useRealTimers()
 })

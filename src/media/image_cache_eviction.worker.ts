@@ -1,40 +1,42 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
-import { maxCachedPictures, maxPictureAgeMs, pictureCacheName, pictureLedgerLockName } from './picture_cache_limits'
+import { nameInFolder } from '../storage/folder_names'
+import { maxCachedPictures, maxPictureAgeMs } from './picture_cache_limits'
 
-export type ImageCacheEvictionMessage =
-  | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
-  | { readonly kind: 'clear' }
+type PictureUses = readonly (readonly [key: string, at: number])[]
+
+export interface ImageCacheEvictionMessage {
+  /** The name of the user's folder. It's the same in all messages to one worker. */
+  readonly folder: string
+  readonly used: PictureUses
+}
 
 export interface ImageCacheEvictionResponse {
   readonly evicted?: readonly string[]
-  readonly isCleared?: boolean
   readonly error?: string
 }
 
 let opening: Promise<Database> | undefined
 
 /** Resolves when no other window uses the database, because only one at a time can open it. */
-function whenOthersAreClosed(): Promise<void> {
+function whenOthersAreClosed(folder: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const keep = () => {
       resolve()
       return new Promise<never>(() => {})
     }
-    navigator.locks.request(pictureLedgerLockName, keep).catch(reject)
+    navigator.locks.request(nameInFolder(folder, 'picture_uses'), keep).catch(reject)
   })
 }
 
-async function open(): Promise<Database> {
-  await whenOthersAreClosed()
+async function open(folder: string): Promise<Database> {
+  await whenOthersAreClosed(folder)
   const sqlite = await sqlite3InitModule()
-  const pool = await sqlite.installOpfsSAHPoolVfs({ directory: '.picture-ledger' })
+  const pool = await sqlite.installOpfsSAHPoolVfs({ directory: nameInFolder(folder, 'picture_uses') })
   const db = new pool.OpfsSAHPoolDb('/ledger.db')
-  // Erase deleted URLs at once. Otherwise they would stay in the file until they are overwritten.
-  db.exec('PRAGMA secure_delete = ON')
   db.exec('CREATE TABLE IF NOT EXISTS pictures (key TEXT PRIMARY KEY, used_at INTEGER NOT NULL) WITHOUT ROWID')
   db.exec('CREATE INDEX IF NOT EXISTS by_use ON pictures (used_at)')
-  await matchRecordsToCache(db)
+  await matchRecordsToCache(db, folder)
   return db
 }
 
@@ -42,8 +44,8 @@ async function open(): Promise<Database> {
  * Adds a record for each cached image that has none, for example because a window was closed before it wrote the
  * record. Without a record, an old image would stay in the cache.
  */
-async function matchRecordsToCache(db: Database): Promise<void> {
-  const requests = await (await caches.open(pictureCacheName)).keys()
+async function matchRecordsToCache(db: Database, folder: string): Promise<void> {
+  const requests = await (await caches.open(nameInFolder(folder, 'pictures'))).keys()
   const cached = new Set(requests.map(({ url }) => url))
   const recorded = new Set(db.selectValues('SELECT key FROM pictures').map(String))
   const now = Date.now()
@@ -54,7 +56,7 @@ async function matchRecordsToCache(db: Database): Promise<void> {
   })
 }
 
-function recordUses(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
+function recordUses(db: Database, pictures: PictureUses): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
     // Store complete URLs, like the cache does. The images of the demo mode have relative URLs.
@@ -67,13 +69,10 @@ function recordUses(db: Database, pictures: readonly (readonly [string, number])
   return evicted.map(String)
 }
 
-async function handle(message: ImageCacheEvictionMessage): Promise<ImageCacheEvictionResponse> {
+async function handle({ folder, used }: ImageCacheEvictionMessage): Promise<ImageCacheEvictionResponse> {
   try {
-    opening ??= open()
-    const db = await opening
-    if (message.kind === 'used') return { evicted: recordUses(db, message.pictures) }
-    db.exec('DELETE FROM pictures')
-    return { isCleared: true }
+    opening ??= open(folder)
+    return { evicted: recordUses(await opening, used) }
   } catch (error) {
     return { error: String(error) }
   }

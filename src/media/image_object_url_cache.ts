@@ -1,5 +1,5 @@
-import { provideWhileAppIsOpen } from '../kernel/scope'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import type { Subscription } from 'rxjs'
+import { provideWhileSignedIn } from '../kernel/scope'
 import { ObjectUrlCreator } from './object_url_creator'
 
 interface Shown {
@@ -16,20 +16,23 @@ const mostUnusedBytes = 24 * 1024 * 1024
  * at once when the user scrolls back.
  */
 export class ImageObjectUrlCache {
-  static readonly provided = provideWhileAppIsOpen(get => {
-    const creator = get(ObjectUrlCreator)
-    const urls = new ImageObjectUrlCache(creator)
-    creator.urlsLost.subscribe(() => urls.clear())
-    get(ClearCacheUseCase).register('shown pictures', () => urls.clear(), 'memory')
-    return urls
-  })
+  static readonly provided = provideWhileSignedIn(get => new ImageObjectUrlCache(get(ObjectUrlCreator)))
 
   readonly #shown = new Map<string, Shown>()
   /** Keys of images that aren't displayed any more. The least recently used ones come first and are dropped first. */
   readonly #unused = new Set<string>()
   #unusedBytes = 0
 
-  constructor(private readonly addresses: Pick<ObjectUrlCreator, 'make' | 'drop'>) {}
+  readonly #subscription: Subscription
+
+  constructor(private readonly addresses: Pick<ObjectUrlCreator, 'make' | 'drop' | 'urlsLost'>) {
+    this.#subscription = addresses.urlsLost.subscribe(() => this.clear())
+  }
+
+  dispose(): void {
+    this.#subscription.unsubscribe()
+    this.clear()
+  }
 
   /** Whether the image already has a URL, so that it can be displayed without loading. */
   has(key: string): boolean {

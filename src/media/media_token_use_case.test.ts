@@ -46,6 +46,15 @@ it('sends one request for all callers, and no other for five seconds', async () 
   expect(token.current).toBe('t2')
 })
 
+it('uses the stored token after a restart', async () => {
+  respondWith(3_600_000)
+  texts.set(refreshTokenStorageKey, 'refresh')
+  await token.refresh()
+  const restarted = new MediaTokenUseCase({ send } as never, store as never)
+  await restarted.refresh()
+  expect([restarted.current, send.mock.calls.length]).toEqual(['t1', 1])
+})
+
 it('keeps the old token when the server fails, and retries later', async () => {
   respondWith(700_000)
   const scheduler = startScheduler()
@@ -80,21 +89,6 @@ it('renews nothing while the app is in the background', async () => {
   scheduler.dispose()
 })
 
-it('ignores a response for the previous user, and doesn’t make the next one wait for it', async () => {
-  let respond: (value: object) => void = () => {}
-  send.mockReturnValue(new Promise(resolve => (respond = resolve)))
-  const refresh = token.refresh()
-  await vi.advanceTimersByTimeAsync(0)
-  await token.clearToken()
-  respondWith(3_600_000)
-  await token.refresh()
-  expect(token.current).toBe('t2')
-  await token.clearToken()
-  respond({ accessToken: 'last user’s', expiredUnixTime: Date.now() + 3_600_000 })
-  await refresh
-  expect([token.current, texts.size]).toEqual([undefined, 0])
-})
-
 it.each([
   ['a remembered user', 'refresh', 't1'],
   ['a locked session', 'sealed:abc', undefined],
@@ -104,16 +98,4 @@ it.each([
   respondWith(3_600_000)
   await token.refresh()
   expect([token.current, texts.get(mediaTokenStorageKey)]).toEqual(['t1', stored])
-})
-
-it('stores nothing when the user signs out while the token is being stored', async () => {
-  texts.set(refreshTokenStorageKey, 'refresh')
-  respondWith(3_600_000)
-  vi.spyOn(store, 'read').mockImplementation(async key => {
-    if (key === refreshTokenStorageKey) await token.clearToken()
-    return texts.get(key)
-  })
-  await token.refresh({ force: true })
-  vi.mocked(store.read).mockRestore()
-  expect([token.current, [...texts.keys()]]).toEqual([undefined, [refreshTokenStorageKey]])
 })

@@ -5,7 +5,6 @@ import type { RequestPriority } from './request_priority'
 
 const cachedImages = new Map<string, Blob>()
 const cache = {
-  owner: {},
   read: async (key: string) => cachedImages.get(key),
   write: async (key: string, picture: Blob) => void cachedImages.set(key, picture),
 }
@@ -164,13 +163,4 @@ it('ends a download that nobody has needed for a second, and later starts it aga
   await settle()
   requests[1]?.answer(200)
   expect(await (await picture).text()).toBe('picture')
-})
-
-it('doesn’t pass a download of the previous user to the next one', async () => {
-  void load('a').catch(() => {})
-  await settle()
-  cache.owner = {}
-  void load('a')
-  await settle()
-  expect(requests).toHaveLength(2)
 })

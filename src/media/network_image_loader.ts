@@ -4,7 +4,7 @@ import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idl
 import { AppLogger } from '../diagnostics/app_logger'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
-import { provideWhileAppIsOpen } from '../kernel/scope'
+import { provideWhileSignedIn } from '../kernel/scope'
 import { markAsUrgent } from '../platform/urgent_downloads'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { cacheKey, isExpiredUrlStatusCode, needsMediaToken } from './media_host'
@@ -22,7 +22,7 @@ const mostRetries = 3
  * token, and can't report why an image failed to load. So this class loads the images, and `<img>` only displays them.
  */
 export class NetworkImageLoader {
-  static readonly provided = provideWhileAppIsOpen(
+  static readonly provided = provideWhileSignedIn(
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(PictureCache), get(ConnectivityUseCase)),
   )
 
@@ -45,8 +45,7 @@ export class NetworkImageLoader {
    * download ends soon after the last caller has aborted.
    */
   async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
-    const { owner } = this.cache
-    const running = this.#findDownload(url, owner)
+    const running = this.#downloads.get(cacheKey(url))
     if (running) return running.join(url, priority, signal)
     const cached = await this.#reading.run(
       () => priority,
@@ -55,12 +54,12 @@ export class NetworkImageLoader {
     )
     if (cached) return cached
     if (signal.aborted) throw canceledImageRequestError
-    return (this.#findDownload(url, owner) ?? this.#addDownload(url, owner)).join(url, priority, signal)
+    return (this.#downloads.get(cacheKey(url)) ?? this.#addDownload(url)).join(url, priority, signal)
   }
 
   /** Downloads a photo or video for the user to save or share, without caching it. */
   async download(url: string, signal: AbortSignal): Promise<Blob> {
-    const running = this.#findDownload(url, this.cache.owner)
+    const running = this.#downloads.get(cacheKey(url))
     if (running) return running.join(url, { group: 'mediaDetails', order: 0 }, signal)
     const cached = await this.cache.read(cacheKey(url))
     return cached ?? this.#retry(url, signal, () => this.#fetch(url, signal))
@@ -72,9 +71,9 @@ export class NetworkImageLoader {
     return this.cache.delete(cacheKey(url))
   }
 
-  #addDownload(url: string, owner: object): SharedDownload {
+  #addDownload(url: string): SharedDownload {
     const key = cacheKey(url)
-    const download = new SharedDownload(owner, async ({ signal }) => {
+    const download = new SharedDownload(async ({ signal }) => {
       const onEnd = () => {
         if (this.#downloads.get(key) === download) this.#downloads.delete(key)
       }
@@ -92,7 +91,7 @@ export class NetworkImageLoader {
           ),
         )
         // Until the image is cached, others get it from this download.
-        void this.cache.write(key, picture, owner).finally(onEnd)
+        void this.cache.write(key, picture).finally(onEnd)
         return picture
       } catch (error) {
         onEnd()
@@ -101,12 +100,6 @@ export class NetworkImageLoader {
     })
     this.#downloads.set(key, download)
     return download
-  }
-
-  /** Ignores downloads of the previous user. */
-  #findDownload(url: string, owner: object): SharedDownload | undefined {
-    const download = this.#downloads.get(cacheKey(url))
-    return download?.owner === owner ? download : undefined
   }
 
   async #retry(url: string, signal: AbortSignal, load: () => Promise<Blob>): Promise<Blob> {

@@ -1,48 +1,42 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { reportError, reportWarning } from '../kernel/error_reporting'
-import { provideWhileAppIsOpen } from '../kernel/scope'
-import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
+import { provideWhileSignedIn } from '../kernel/scope'
+import { ResponseTimeLimit } from '../platform/response_time_limit'
+import { Folder } from '../storage/folder'
 import { ImageCacheEvictionPolicy } from './image_cache_eviction'
-import { maxCachedPictures, pictureCacheName } from './picture_cache_limits'
+import { maxCachedPictures } from './picture_cache_limits'
 
-/** How long to wait for a response of the browser's cache: usually, and after it has failed to respond. */
-const responseTimeoutMs = { usual: 3000, afterSilence: 300 }
+/** The user shouldn't wait long for each image. */
+const timeLimits = { usualMs: 3000, afterSilenceMs: 300 }
 
 /**
  * Stores images in the browser's cache. If this fails, images are downloaded again when needed. If the phone's storage
  * is full, older images give way, so that the app can still store more important data.
  */
 export class PictureCache {
-  static readonly provided = provideWhileAppIsOpen(get => {
-    const cache = new PictureCache()
-    get(ClearCacheUseCase).register('pictures', () => cache.clear())
-    return cache
-  })
+  static readonly provided = provideWhileSignedIn(get => new PictureCache(get(Folder)))
 
-  readonly #evictionPolicy = new ImageCacheEvictionPolicy({
-    delete: keys => this.#delete(keys),
-    deleteOldest: async () => void (await this.#deleteOldest(total => Math.max(0, total - maxCachedPictures))),
-  })
+  readonly #evictionPolicy: ImageCacheEvictionPolicy
+  readonly #limit = new ResponseTimeLimit(timeLimits)
   #cache: Promise<Cache> | undefined
-  #owner = {}
-  #isSilent = false
   #freeingSpace: Promise<void> | undefined
 
-  /**
-   * Changes with each `clear`. Read it before a download and pass it to `write`. If the cache was cleared meanwhile,
-   * `write` ignores the image, which may belong to the previous user.
-   */
-  get owner(): object {
-    return this.#owner
+  constructor(private readonly folder: Pick<Folder, 'name' | 'nameOf'>) {
+    this.#evictionPolicy = new ImageCacheEvictionPolicy(folder.name, {
+      delete: keys => this.#delete(keys),
+      deleteOldest: async () => void (await this.#deleteOldest(total => Math.max(0, total - maxCachedPictures))),
+    })
+  }
+
+  dispose(): void {
+    this.#evictionPolicy.dispose()
   }
 
   async read(key: string): Promise<Blob | undefined> {
-    const { owner } = this
     try {
       const blob = await this.#run(async cache => (await cache.match(key))?.blob())
       if (!blob?.size) return undefined
-      if (owner === this.owner) this.#evictionPolicy.recordUse(key)
+      this.#evictionPolicy.recordUse(key)
       return blob
     } catch (error) {
       this.#recoverFrom(error, 'read')
@@ -50,14 +44,10 @@ export class PictureCache {
     }
   }
 
-  async write(key: string, picture: Blob, owner: object): Promise<void> {
-    if (owner !== this.owner) return
+  async write(key: string, picture: Blob): Promise<void> {
     try {
-      await this.#run(async cache => {
-        // If the cache took long to open, the user may have signed out meanwhile.
-        if (owner === this.owner) await cache.put(key, new Response(picture))
-      })
-      if (owner === this.owner) this.#evictionPolicy.recordUse(key)
+      await this.#run(cache => cache.put(key, new Response(picture)))
+      this.#evictionPolicy.recordUse(key)
     } catch (error) {
       if (error instanceof DOMException && error.name === 'QuotaExceededError') this.#freeSpace()
       else this.#recoverFrom(error, 'write')
@@ -66,19 +56,6 @@ export class PictureCache {
 
   async delete(key: string): Promise<void> {
     await this.#delete([key]).catch(error => this.#recoverFrom(error, 'delete'))
-  }
-
-  /** Rejects if the browser's cache doesn't respond. The next start then clears it again: see `ClearCacheUseCase`. */
-  async clear(): Promise<void> {
-    this.#cache = undefined
-    this.#owner = {}
-    await Promise.all([this.#deleteAll(), this.#evictionPolicy.clear()])
-  }
-
-  async #deleteAll(): Promise<void> {
-    const deletion = globalThis.caches?.delete(pictureCacheName).then(() => true)
-    const isDone = deletion === undefined || (await waitForResultOrTimeout(deletion, responseTimeoutMs.usual))
-    if (!isDone) throw new Error('The picture cache doesn’t respond')
   }
 
   /** Deletes the half of the images that was cached first. */
@@ -114,17 +91,10 @@ export class PictureCache {
    * next calls open the cache again, and only wait for a moment until it responds.
    */
   async #run<T>(work: (cache: Cache) => Promise<T>): Promise<T | undefined> {
-    const timeoutMs = this.#isSilent ? responseTimeoutMs.afterSilence : responseTimeoutMs.usual
-    const response = this.#open()
-      .then(work)
-      .then(result => {
-        this.#isSilent = false
-        return { result }
-      })
-    const received = await waitForResultOrTimeout(response, timeoutMs)
+    const { isSilent } = this.#limit
+    const received = await this.#limit.wait(this.#open().then(work))
     if (received) return received.result
-    if (!this.#isSilent) reportWarning('The picture cache doesn’t respond')
-    this.#isSilent = true
+    if (!isSilent) reportWarning('The picture cache doesn’t respond')
     this.#cache = undefined
     return undefined
   }
@@ -136,7 +106,7 @@ export class PictureCache {
   }
 
   #open(): Promise<Cache> {
-    this.#cache ??= caches.open(pictureCacheName)
+    this.#cache ??= caches.open(this.folder.nameOf('pictures'))
     return this.#cache
   }
 }

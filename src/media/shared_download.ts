@@ -21,11 +21,8 @@ export class SharedDownload {
   #isReceiving = false
   #endTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** `load` is called when the first caller joins. `owner` is the owner of the image cache at that time. */
-  constructor(
-    readonly owner: object,
-    private readonly load: (download: SharedDownload) => Promise<Blob>,
-  ) {}
+  /** `load` is called when the first caller joins. */
+  constructor(private readonly load: (download: SharedDownload) => Promise<Blob>) {}
 
   /** Aborts when nobody needs the download anymore. */
   get signal(): AbortSignal {

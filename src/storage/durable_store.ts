@@ -16,16 +16,17 @@ interface RecordsSchema extends DBSchema {
 }
 
 /**
- * Stores the few records that must not be lost even if the phone ends the app a moment later: pending payments, marks
- * for data that has to be deleted, and whether automatic purchases were switched off. (The browser's `localStorage`
+ * Stores the few records that must not be lost even if the phone ends the app a moment later: pending payments, the
+ * name of the signed-in user's folder, and whether automatic purchases were switched off. (The browser's `localStorage`
  * only reaches the disk up to a minute late.) The records are independent of the signed-in user, and a sign-out doesn't
  * delete them. All windows of the app share them.
  */
 export class DurableStore {
   static readonly provided = provideWhileAppIsOpen(() => new DurableStore())
 
-  readonly #withDatabase = reuseDatabaseConnection(() =>
-    openDatabase<RecordsSchema>('durable', 1, db => void db.createObjectStore('records')),
+  readonly #withDatabase = reuseDatabaseConnection(
+    () => openDatabase<RecordsSchema>('durable', 1, db => void db.createObjectStore('records')),
+    { isSmall: true },
   )
 
   /** Rejects if the browser can't open or read the database. */

@@ -1,13 +1,13 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { type JsonObject, KeyValueStore } from './key_value_store'
 
 let keyValueStore: KeyValueStore
 
 beforeEach(async () => {
-  keyValueStore = new KeyValueStore()
+  keyValueStore = new KeyValueStore('test')
   await Promise.all(['a', 'b'].map(box => keyValueStore.clearBox(box)))
 })
 
@@ -21,14 +21,11 @@ it('stores one record per key of a box, in the order in which they were first wr
   expect(await keyValueStore.getAll('a')).toEqual([{ n: 3 }])
 })
 
-it('includes later changes in data that was read ahead, and drops that data on sign-out', async () => {
+it('includes later changes in data that was read ahead', async () => {
   await keyValueStore.put('a', 'x', { n: 1 })
   keyValueStore.readAhead('a')
   await keyValueStore.put('a', 'y', { n: 2 })
   expect(await keyValueStore.getAll('a')).toEqual([{ n: 1 }, { n: 2 }])
-  keyValueStore.readAhead('a')
-  await keyValueStore.clear()
-  expect(await keyValueStore.getAll('a')).toEqual([])
 })
 
 it('replaces a whole box at once', async () => {
@@ -58,7 +55,7 @@ it('emits the current record and its changes', async () => {
   await expectSeen(undefined, 1, undefined)
   await keyValueStore.put('a', 'x', { n: 2 })
   await expectSeen(undefined, 1, undefined, 2)
-  await keyValueStore.clear()
+  await keyValueStore.clearBox('a')
   await expectSeen(undefined, 1, undefined, 2, undefined)
   watching.unsubscribe()
 })
@@ -66,73 +63,38 @@ it('emits the current record and its changes', async () => {
 it('applies simultaneous changes to the latest stored record', async () => {
   await keyValueStore.put('a', 'x', { n: 1 })
   const add = { x: (current: JsonObject | undefined) => ({ n: Number(current?.n) + 1 }) }
-  await Promise.all([keyValueStore.change('a', add), new KeyValueStore().change('a', add)])
+  await Promise.all([keyValueStore.change('a', add), new KeyValueStore('test').change('a', add)])
   await keyValueStore.change('a', { x: () => undefined, missing: () => undefined })
   expect(await keyValueStore.getAll('a')).toEqual([{ n: 3 }])
-})
-
-it('prevents a window of the previous user from reading or writing the next user’s data', async () => {
-  const previousWindow = new KeyValueStore()
-  await previousWindow.put('a', 'x', { of: 'first user' })
-  await keyValueStore.clear()
-  await keyValueStore.put('a', 'y', { of: 'next user' })
-  expect(await previousWindow.put('a', 'x', { of: 'first user' })).toBe(false)
-  expect(await previousWindow.getAll('a')).toEqual([])
-  expect(await new KeyValueStore().getAll('a')).toEqual([{ of: 'next user' }])
 })
 
 it('without a database rejects reads, and reports that nothing was written', async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('no', 'SecurityError')
   })
-  const own = new KeyValueStore()
+  const own = new KeyValueStore('test')
   expect(await own.put('a', 'x', { n: 1 })).toBe(false)
   await expect(own.getAll('a')).rejects.toThrow('no')
   vi.restoreAllMocks()
 })
 
-describe('on a full phone', () => {
-  /** Makes the browser undo each transaction that calls this method, as it does when the storage is full. */
-  const refuse = (method: 'put' | 'clear') => {
-    const { [method]: original } = IDBObjectStore.prototype
-    vi.spyOn(IDBObjectStore.prototype, method).mockImplementation(function (
-      this: IDBObjectStore,
-      ...values: unknown[]
-    ) {
-      const request = Reflect.apply(original, this, values)
-      this.transaction.abort()
-      return request
-    })
-  }
-  afterEach(() => vi.restoreAllMocks())
-
-  it('reports that nothing was written, but deletes a user’s records', async () => {
-    await keyValueStore.put('a', 'x', { n: 1 })
-    refuse('put')
-    expect([await keyValueStore.put('a', 'x', { n: 2 }), await keyValueStore.replaceAll('a', { y: { n: 3 } })]).toEqual(
-      [false, false],
-    )
-    expect(await keyValueStore.getAll('a')).toEqual([{ n: 1 }])
-    await keyValueStore.clear()
-    vi.restoreAllMocks()
-    expect(await keyValueStore.getAll('a')).toEqual([])
-    expect(await keyValueStore.put('a', 'x', { n: 4 })).toBe(true)
+it('reports that nothing was written on a full phone, and keeps the stored records', async () => {
+  await keyValueStore.put('a', 'x', { n: 1 })
+  const { put } = IDBObjectStore.prototype
+  // The browser undoes each transaction that needs space.
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...values) {
+    const request = Reflect.apply(put, this, values)
+    this.transaction.abort()
+    return request
   })
-
-  it('hides records that can’t be deleted from the next user, until they are deleted', async () => {
-    await keyValueStore.put('a', 'x', { n: 1 })
-    refuse('clear')
-    await expect(keyValueStore.clear()).rejects.toThrow('can’t be cleared')
-    vi.restoreAllMocks()
-    expect([await keyValueStore.getAll('a'), await keyValueStore.put('a', 'y', { n: 2 })]).toEqual([[], false])
-    await keyValueStore.clear()
-    expect([await keyValueStore.put('a', 'y', { n: 2 }), await keyValueStore.getAll('a')]).toEqual([true, [{ n: 2 }]])
-  })
+  const results = [await keyValueStore.put('a', 'x', { n: 2 }), await keyValueStore.replaceAll('a', { y: { n: 3 } })]
+  vi.restoreAllMocks()
+  expect([results, await keyValueStore.getAll('a')]).toEqual([[false, false], [{ n: 1 }]])
 })
 
 it('reopens the database after the browser has closed it', async () => {
   const open = vi.spyOn(indexedDB, 'open')
-  const own = new KeyValueStore()
+  const own = new KeyValueStore('test')
   await own.put('a', 'x', { n: 1 })
   forceCloseDatabase(open.mock.results[0]?.value.result)
   await waitForPendingPromises()

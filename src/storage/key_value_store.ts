@@ -1,9 +1,7 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { provideWhileAppIsOpen } from '../kernel/scope'
 import { openDatabase, reuseDatabaseConnection } from '../platform/reuse_database_connection'
-import { ClearCacheUseCase } from './clear_cache_use_case'
 
 export type JsonObject = Readonly<Record<string, unknown>>
 
@@ -21,40 +19,19 @@ type Database = IDBPDatabase<EntriesSchema>
 type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, ['entries'], Mode>['store']
 
 /**
- * Box (table) and key of an entry that tells whether the database still belongs to the same user. Each `clear` writes
- * a new random value, so that other windows notice that the database was cleared. The entry is missing until the
- * first `clear`.
- */
-const ownerPlace: [string, string] = ['', 'owner']
-const unread = 'unread'
-/** Replaces the owner after a failed `clear`. It never matches the stored owner. */
-const notCleared = 'not cleared'
-
-/**
- * The app's main database on the phone: JSON records, each with a key in a named box (table). Records that can't be
+ * The user's main database on the phone: JSON records, each with a key in a named box (table). Records that can't be
  * parsed are deleted when they are read. If the browser can't open the database, reads reject. Writes and deletions
- * never reject, except `clear`: if they fail, for example because the phone's storage is full, the stored records stay
- * as they are. After another window has cleared the database, this window no longer uses it, since it may contain
- * another user's data.
+ * never reject: if they fail, for example because the phone's storage is full, the stored records stay as they are.
  */
 export class KeyValueStore {
-  static readonly provided = provideWhileAppIsOpen(get => {
-    const keyValueStore = new KeyValueStore()
-    get(ClearCacheUseCase).register('local database', () => keyValueStore.clear())
-    return keyValueStore
-  })
+  /** Emits what has changed: one record, or a whole box if `key` is missing. */
+  readonly #changes = new Subject<{ box: string; key?: string }>()
+  readonly #withDatabase: ReturnType<typeof reuseDatabaseConnection<Database>>
+  readonly #prefetched = new Map<string, Promise<readonly Entry[]>>()
 
-  /**
-   * Emits what has changed: one record, a whole box if `key` is missing, or the whole database if `box` is missing,
-   * too.
-   */
-  readonly #changes = new Subject<{ box?: string; key?: string }>()
-  readonly #withDatabase = reuseDatabaseConnection(() => this.#open())
-  #owner: string | undefined = unread
-  readonly #prefetched = new Map<string, Promise<readonly Entry[] | undefined>>()
-
-  constructor() {
-    this.#changes.subscribe(({ box }) => (box === undefined ? this.#prefetched.clear() : this.#prefetched.delete(box)))
+  constructor(name: string) {
+    this.#withDatabase = reuseDatabaseConnection(() => openEntries(name))
+    this.#changes.subscribe(({ box }) => this.#prefetched.delete(box))
   }
 
   /**
@@ -74,7 +51,7 @@ export class KeyValueStore {
     const entries = await (prefetched ?? this.#readBox(box))
     const records: JsonObject[] = []
     const unreadable: string[] = []
-    for (const entry of entries ?? []) {
+    for (const entry of entries) {
       const record = decode(entry.valueJson)
       if (record) records.push(record)
       else unreadable.push(entry.key)
@@ -84,7 +61,7 @@ export class KeyValueStore {
   }
 
   async get(box: string, key: string): Promise<JsonObject | undefined> {
-    const entry = await this.#read(async store => store.index('box_key').get([box, key]))
+    const entry = await this.#read(store => store.index('box_key').get([box, key]))
     if (!entry) return undefined
     const record = decode(entry.valueJson)
     if (!record) await this.delete(box, key)
@@ -95,7 +72,7 @@ export class KeyValueStore {
   watch(box: string, key: string): Observable<JsonObject | undefined> {
     return defer(() =>
       this.#changes.pipe(
-        filter(change => (change.box ?? box) === box && (change.key ?? key) === key),
+        filter(change => change.box === box && (change.key ?? key) === key),
         startWith(undefined),
         switchMap(() => this.get(box, key)),
         distinctUntilChanged((a, b) => a === undefined && b === undefined),
@@ -103,8 +80,8 @@ export class KeyValueStore {
     )
   }
 
-  async count(box: string): Promise<number> {
-    return (await this.#read(async store => store.index('box').count(box))) ?? 0
+  count(box: string): Promise<number> {
+    return this.#read(store => store.index('box').count(box))
   }
 
   /**
@@ -173,77 +150,35 @@ export class KeyValueStore {
     await this.replaceAll(box, {})
   }
 
-  /**
-   * Deletes all records. Other open windows of the app can't use the database afterwards, since they may still show the
-   * previous user's data. Rejects if the records can't be deleted. Until another call has deleted them, the database
-   * can't be used then, since the next user must not see them.
-   */
-  async clear(): Promise<void> {
-    const owner = String(Math.random())
-    const isReplaced = await this.#write(async store => {
-      await store.clear()
-      await store.put(ownerEntry(owner))
-    }, 'anyOwner')
-    // If the phone's storage is full, the browser can't store the new owner. It then also undoes the deletion, which
-    // works on its own.
-    const isCleared = isReplaced || (await this.#write(store => store.clear(), 'anyOwner'))
-    this.#owner = isReplaced ? owner : isCleared ? undefined : notCleared
-    this.#changes.next({})
-    if (!isCleared) throw new Error('The database can’t be cleared')
+  #readBox(box: string): Promise<readonly Entry[]> {
+    return this.#read(store => store.index('box').getAll(box))
   }
 
-  #readBox(box: string): Promise<readonly Entry[] | undefined> {
-    return this.#read(async store => store.index('box').getAll(box))
-  }
-
-  #read<T>(work: (store: Entries<'readonly'>) => Promise<T>): Promise<T | undefined> {
-    return this.#withDatabase(async db => {
-      const { store } = db.transaction('entries')
-      return (await this.#isStillOwner(store)) ? work(store) : undefined
-    })
+  #read<T>(work: (store: Entries<'readonly'>) => Promise<T>): Promise<T> {
+    return this.#withDatabase(db => work(db.transaction('entries').store))
   }
 
   /** Resolves to false if nothing was written or deleted. */
-  async #write(
-    work: (store: Entries<'readwrite'>) => Promise<void>,
-    allowed: 'currentOwner' | 'anyOwner' = 'currentOwner',
-  ): Promise<boolean> {
+  async #write(work: (store: Entries<'readwrite'>) => Promise<void>): Promise<boolean> {
     try {
-      return await this.#withDatabase(async db => {
+      await this.#withDatabase(async db => {
         const transaction = db.transaction('entries', 'readwrite')
-        if (allowed === 'currentOwner' && !(await this.#isStillOwner(transaction.store))) {
-          AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
-          return false
-        }
         await Promise.all([work(transaction.store), transaction.done])
-        return true
       })
+      return true
     } catch (error) {
       AppLogger.w(`KeyValueStore: failed to write: ${error}`)
       return false
     }
   }
-
-  async #isStillOwner(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<boolean> {
-    return (await ownerOf(store)) === this.#owner
-  }
-
-  async #open(): Promise<Database> {
-    const db = await openDatabase<EntriesSchema>('default', 1, created => {
-      const entries = created.createObjectStore('entries', { autoIncrement: true })
-      entries.createIndex('box', 'box')
-      entries.createIndex('box_key', ['box', 'key'], { unique: true })
-    })
-    if (this.#owner === unread) this.#owner = await ownerOf(db.transaction('entries').store)
-    return db
-  }
 }
 
-async function ownerOf(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<string | undefined> {
-  return (await store.index('box_key').get(ownerPlace))?.valueJson
-}
-
-const ownerEntry = (owner: string): Entry => ({ box: ownerPlace[0], key: ownerPlace[1], valueJson: owner })
+const openEntries = (name: string): Promise<Database> =>
+  openDatabase<EntriesSchema>(name, 1, created => {
+    const entries = created.createObjectStore('entries', { autoIncrement: true })
+    entries.createIndex('box', 'box')
+    entries.createIndex('box_key', ['box', 'key'], { unique: true })
+  })
 
 function decode(valueJson: string): JsonObject | undefined {
   try {

@@ -1,31 +1,38 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
-import type { ClearCacheUseCase } from './clear_cache_use_case'
-import { createInMemoryClearCache } from './in_memory_preference_store'
-import { definePreferenceForAllUsers, defineUserPreference, PreferenceStore } from './preference_store'
+import {
+  definePreferenceForAllUsers,
+  definePreferenceKeptAfterSignOut,
+  defineUserPreference,
+  PreferenceStore,
+} from './preference_store'
 
 const view = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')
 const folded = defineUserPreference('folded', z.array(z.number()), [])
+const filters = definePreferenceKeptAfterSignOut('filters', z.array(z.string()), [])
 let storage: InMemorySynchronousStorage
-let clearCache: ClearCacheUseCase
-const start = () => {
-  clearCache = createInMemoryClearCache(storage)
-  return new PreferenceStore(storage, clearCache)
-}
+const start = () => new PreferenceStore(storage)
 
 beforeEach(() => {
   storage = new InMemorySynchronousStorage()
 })
 
-it('restores choices after a restart, and deletes the user’s own on sign-out', async () => {
-  start().set(view, 'grid')
-  start().change(folded, ids => [...ids, 4])
+it('restores choices after a restart, and keeps those of two users apart', () => {
   const preferences = start()
-  expect([preferences.of(view).value, preferences.of(folded).value]).toEqual(['grid', [4]])
-  await clearCache.clearAll()
-  expect([preferences.of(view).value, preferences.of(folded).value]).toEqual(['grid', []])
-  expect(start().of(folded).value).toEqual([])
+  const ofJo = preferences.forUser({ user: 'first session', kept: 'jo' })
+  ofJo.set(view, 'grid')
+  ofJo.set(filters, ['Big bucks'])
+  ofJo.change(folded, ids => [...ids, 4])
+  expect(preferences.of(view).value).toBe('grid')
+
+  const read = (user: string, kept: string) => {
+    const restarted = start().forUser({ user, kept })
+    return [restarted.of(view).value, restarted.of(filters).value, restarted.of(folded).value]
+  }
+  expect(read('first session', 'jo')).toEqual(['grid', ['Big bucks'], [4]])
+  expect(read('next session', 'jo')).toEqual(['grid', ['Big bucks'], []])
+  expect(read('session of Ann', 'ann')).toEqual(['grid', [], []])
 })
 
 it('replaces invalid stored values by the default', () => {
@@ -33,14 +40,4 @@ it('replaces invalid stored values by the default', () => {
     storage.set('view', text)
     expect(start().of(view).value).toBe('list')
   }
-})
-
-it('remembers an unfinished cleanup after a restart', async () => {
-  start()
-  clearCache.register('stuck', () => new Promise(() => {}))
-  void clearCache.clearAll()
-  start()
-  await vi.waitFor(async () => expect(await clearCache.findDue()).toBe('user'))
-  await clearCache.clearAll()
-  expect(await clearCache.findDue()).toBeUndefined()
 })

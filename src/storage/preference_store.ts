@@ -4,69 +4,58 @@ import { useDependency } from '../kernel/page_context'
 import { provideWhileAppIsOpen } from '../kernel/scope'
 import { type ObservableValue, useObservableValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
-import { ClearCacheUseCase } from './clear_cache_use_case'
+import { nameInFolder } from './folder_names'
+
+/** Whose choice it is: of everybody who uses this phone, or of the signed-in user, until or beyond their sign-out. */
+type PreferenceOwner = 'everybody' | 'user' | 'kept'
 
 /** Typed key of a value that the app stores between starts. */
 export interface PreferenceDefinition<T> {
   readonly key: string
   readonly kind: z.ZodMiniType<T>
   readonly byDefault: NoInfer<T>
+  readonly owner: PreferenceOwner
 }
 
-const userPrefix = 'user.'
-const lastingPrefix = 'lasting.'
-const lastingOwnerKey = 'lasting_owner'
+const definitionFor =
+  (owner: PreferenceOwner) =>
+  <T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): PreferenceDefinition<T> => ({
+    key,
+    kind,
+    byDefault,
+    owner,
+  })
 
 /**
  * A choice that all users of the phone share:
  * `const viewMode = definePreferenceForAllUsers('view', z.enum(['list', 'grid']), 'list')`
  */
-export function definePreferenceForAllUsers<T>(
-  key: string,
-  kind: z.ZodMiniType<T>,
-  byDefault: NoInfer<T>,
-): PreferenceDefinition<T> {
-  return { key, kind, byDefault }
-}
+export const definePreferenceForAllUsers = definitionFor('everybody')
 
 /** A choice of the signed-in user, deleted at sign-out. */
-export function defineUserPreference<T>(
-  key: string,
-  kind: z.ZodMiniType<T>,
-  byDefault: NoInfer<T>,
-): PreferenceDefinition<T> {
-  return { key: userPrefix + key, kind, byDefault }
-}
+export const defineUserPreference = definitionFor('user')
 
 /** A choice of the signed-in user that survives sign-out. Deleted when another user signs in. */
-export function definePreferenceKeptAfterSignOut<T>(
-  key: string,
-  kind: z.ZodMiniType<T>,
-  byDefault: NoInfer<T>,
-): PreferenceDefinition<T> {
-  return { key: lastingPrefix + key, kind, byDefault }
-}
+export const definePreferenceKeptAfterSignOut = definitionFor('kept')
 
 /**
  * Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default.
+ * The choices of a user are only stored by the `PreferenceStore` of their folder.
  */
 export class PreferenceStore {
-  static readonly provided = provideWhileAppIsOpen(
-    get => new PreferenceStore(get(SynchronousStorage), get(ClearCacheUseCase)),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new PreferenceStore(get(SynchronousStorage)))
 
-  /** The user who owns the stored choices that survive sign-out. */
-  #owner: string | undefined
-  readonly #entries = new Map<
-    string,
-    { readonly choice: PreferenceDefinition<unknown>; readonly value: BehaviorSubject<unknown> }
-  >()
+  readonly #values = new Map<string, BehaviorSubject<unknown>>()
 
   constructor(
     private readonly storage: SynchronousStorage,
-    clearCache: ClearCacheUseCase,
-  ) {
-    clearCache.register('preferences', () => this.#forget(userPrefix), 'localStorage')
+    private readonly folders: Partial<Record<PreferenceOwner, string>> = {},
+    private readonly preferencesOfAllUsers?: PreferenceStore,
+  ) {}
+
+  /** Returns the preferences of a user. They share the choices of all users. `folders` contains names of folders. */
+  forUser(folders: Readonly<Record<'user' | 'kept', string>>): PreferenceStore {
+    return new PreferenceStore(this.storage, folders, this)
   }
 
   of<T>(choice: PreferenceDefinition<T>): ObservableValue<T> {
@@ -74,9 +63,8 @@ export class PreferenceStore {
   }
 
   set<T>(choice: PreferenceDefinition<T>, value: T): void {
-    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix))
-      this.storage.set(lastingOwnerKey, this.#owner)
-    this.storage.set(choice.key, JSON.stringify(value))
+    const key = this.#storageKeyOf(choice)
+    if (key !== undefined) this.storage.set(key, JSON.stringify(value))
     this.#subjectOf(choice).next(value)
   }
 
@@ -92,41 +80,31 @@ export class PreferenceStore {
     this.set(choice, change(this.#read(choice)))
   }
 
-  /**
-   * Deletes the choices that survived the last sign-out, unless the same user signs in again. Call this at each
-   * sign-in.
-   */
-  giveLastingTo(userId: number | undefined): void {
-    this.#owner = userId === undefined ? undefined : String(userId)
-    if (this.#owner !== undefined && this.storage.get(lastingOwnerKey) === this.#owner) return
-    this.#forget(lastingPrefix)
-    this.storage.set(lastingOwnerKey, undefined)
-  }
-
-  #forget(prefix: string): void {
-    this.storage.clear(prefix)
-    for (const [key, { choice, value }] of this.#entries) if (key.startsWith(prefix)) value.next(choice.byDefault)
-  }
-
   #subjectOf<T>(choice: PreferenceDefinition<T>): BehaviorSubject<T> {
-    const entry = this.#entries.get(choice.key)
-    if (entry) return entry.value as BehaviorSubject<T>
+    if (choice.owner === 'everybody' && this.preferencesOfAllUsers) return this.preferencesOfAllUsers.#subjectOf(choice)
+    const id = `${choice.owner}.${choice.key}`
+    const existing = this.#values.get(id)
+    if (existing) return existing as BehaviorSubject<T>
     const value = new BehaviorSubject(this.#read(choice))
-    this.#entries.set(choice.key, {
-      choice: choice as PreferenceDefinition<unknown>,
-      value: value as BehaviorSubject<unknown>,
-    })
+    this.#values.set(id, value as BehaviorSubject<unknown>)
     return value
   }
 
-  #read<T>({ key, kind, byDefault }: PreferenceDefinition<T>): T {
-    const text = this.storage.get(key)
-    if (text === undefined) return byDefault
+  #read<T>(choice: PreferenceDefinition<T>): T {
+    const key = this.#storageKeyOf(choice)
+    const text = key === undefined ? undefined : this.storage.get(key)
+    if (text === undefined) return choice.byDefault
     try {
-      return z.parse(kind, JSON.parse(text))
+      return z.parse(choice.kind, JSON.parse(text))
     } catch {
-      return byDefault
+      return choice.byDefault
     }
+  }
+
+  #storageKeyOf({ owner, key }: PreferenceDefinition<unknown>): string | undefined {
+    const folder = this.folders[owner]
+    if (owner === 'everybody') return key
+    return folder === undefined ? undefined : nameInFolder(folder, key)
   }
 }
 

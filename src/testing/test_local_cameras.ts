@@ -3,5 +3,5 @@ import { GroupsDbProvider } from '../domain/devices/stored_on_phone/groups_db_pr
 import { LocalCamerasUseCase } from '../domain/devices/stored_on_phone/local_cameras_use_case'
 import { KeyValueStore } from '../storage/key_value_store'
 
-export const createLocalCamerasUseCaseForTests = (keyValueStore = new KeyValueStore()) =>
+export const createLocalCamerasUseCaseForTests = (keyValueStore = new KeyValueStore('test')) =>
   new LocalCamerasUseCase(new CamerasDbProvider(keyValueStore), new GroupsDbProvider(keyValueStore))

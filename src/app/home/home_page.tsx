@@ -11,6 +11,7 @@ import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
+import { UserFolder } from '../../storage/user_folder'
 import type { TabBarItem } from '../../widgets/frames/tab_bar_item'
 import { HomeBloc } from './home_bloc'
 import styles from './home_page.module.css'
@@ -18,10 +19,11 @@ import { TabBar } from './tab_bar'
 import { useTabBarItems } from './tab_bar_items'
 
 /**
- * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
- * create them.
+ * Provides the user's stores, and creates the instances that have to run while a user is signed in. No component uses
+ * these, so nothing else would create them.
  */
 export function registerPageDependencies(scope: DependencyScope): void {
+  scope.get(UserFolder).provideStores(scope)
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(PhotoOrVideoRequestBloc)

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
@@ -18,8 +19,8 @@ const refreshItem = vi.fn()
 const opened: { dispose(): void }[] = []
 
 async function open() {
-  const boxes = new KeyValueStore()
-  await boxes.clear()
+  const boxes = new KeyValueStore('test')
+  await deleteDB('test')
   const devices = createLocalCamerasUseCaseForTests(boxes)
   await devices.restored
   const sharedWith = ['dale@example.com']

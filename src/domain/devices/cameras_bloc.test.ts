@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure, type DeviceRefusal } from '../../kernel/failure'
@@ -15,7 +16,7 @@ const camera = (id: string, more = {}) =>
 const creek: CameraGroupModel = { id: 4, name: 'Creek', devices: ['a'] }
 const down = new AppFailure('unreachable', 'on purpose')
 
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 let devices: LocalCamerasUseCase
 let opened: CamerasBloc[]
 /** The device IDs in the server's response, or the error of the request. */
@@ -58,7 +59,7 @@ function open(): CamerasBloc {
 const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ id }) => id)
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
   devices = createLocalCamerasUseCaseForTests(boxes)
   opened = []
@@ -119,7 +120,7 @@ it('doesn’t cover the result of a change with a message about the list, but re
 
 it('shows the error in place of the list if nothing is cached', async () => {
   devices.dispose()
-  await boxes.clear()
+  await deleteDB('test')
   devices = createLocalCamerasUseCaseForTests(boxes)
   listed = down
   const bloc = open()

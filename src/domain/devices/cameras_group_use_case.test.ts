@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { beforeEach, expect, it } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
@@ -8,7 +9,7 @@ import { CamerasGroupUseCase } from './cameras_group_use_case'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
 const untilTestEnds = expectNoResourceLeaks()
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 const noConnection = new AppFailure('unreachable', 'on purpose')
 
 /**
@@ -34,7 +35,7 @@ let devices: LocalCamerasUseCase
 let groups: CamerasGroupUseCase
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   ;[names, isOffline, changes] = [[], false, 0]
   devices = untilTestEnds(createLocalCamerasUseCaseForTests(boxes))
   groups = new CamerasGroupUseCase(cloud as never, devices)

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
@@ -17,7 +18,7 @@ let responses: Record<string, unknown>
 let requests: { path: string; query: unknown }[]
 let devices: LocalCamerasUseCase
 let cameras: CamerasUseCase
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 
 const cloud = {
   async send(operation: ApiCall<unknown>) {
@@ -69,7 +70,7 @@ afterEach(async () => {
 })
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   requests = []
   responses = {
     [paths.devices]: [device(7), device(8, { lifecycleState: 'Detached' }), device(9, { deviceModel: '527' })],

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -18,8 +19,8 @@ const showMessage = vi.fn()
 let bloc: DeviceSortOrderBloc
 
 beforeEach(async () => {
-  const boxes = new KeyValueStore()
-  await boxes.clear()
+  const boxes = new KeyValueStore('test')
+  await deleteDB('test')
   devices = createLocalCamerasUseCaseForTests(boxes)
   await devices.restored
   devices.cameras.setCached([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])

@@ -8,7 +8,7 @@ import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_
 import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
 import { GroupsDbProvider } from './stored_on_phone/groups_db_provider'
 
-const keyValueStore = new KeyValueStore()
+const keyValueStore = new KeyValueStore('test')
 const cameras = new CamerasDbProvider(keyValueStore)
 const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
@@ -21,7 +21,7 @@ beforeEach(async () => {
 it('writes only changed fields, and keeps what another window has written', async () => {
   const [b, a] = [camera('b'), camera('a', { signal: 'good' })]
   await cameras.replaceAll([b, a])
-  const other = new CamerasDbProvider(new KeyValueStore())
+  const other = new CamerasDbProvider(new KeyValueStore('test'))
   await other.follow([b, a], [b, { ...a, name: 'Creek' }])
   const replaceAll = vi.spyOn(keyValueStore, 'replaceAll')
   await cameras.follow([b, a], [b, { ...a, signal: 'poor' }])

@@ -1,11 +1,10 @@
+import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { Loadable } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
-import type { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
@@ -20,7 +19,6 @@ const plots = { id: 4, name: 'Plots', devices: ['creek'] }
 const atCreek: FilterModel = { ...unrestrictedGalleryFilter, cameras: [creek], tags: ['Deer'] }
 
 let storage: InMemorySynchronousStorage
-let clearCache: ClearCacheUseCase
 let preferences: PreferenceStore
 let options: BehaviorSubject<SelectableCamerasAndGroups>
 let tags: BehaviorSubject<Loadable<SystemAndUserTags>>
@@ -28,9 +26,8 @@ let database: KeyValueStore
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
-function start(): void {
-  clearCache = createInMemoryClearCache(storage)
-  preferences = new PreferenceStore(storage, clearCache)
+function start(folders = { user: 'first session', kept: 'jo' }): void {
+  preferences = new PreferenceStore(storage).forUser(folders)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
   presets = new SavedFilterPresetBloc({
@@ -45,10 +42,9 @@ function start(): void {
 
 beforeEach(async () => {
   storage = new InMemorySynchronousStorage()
-  database = new KeyValueStore()
-  await database.clear()
+  database = new KeyValueStore('test')
+  await deleteDB('test')
   start()
-  preferences.giveLastingTo(1)
   return () => {
     filters.dispose()
     presets.dispose()
@@ -144,12 +140,10 @@ it('keeps saved filters after a sign-out, but only for the same user', async () 
     detectedObjects: 'nothing',
   }
   expect(isSameGalleryFilter(save(night).filter, night)).toBe(true)
-  await clearCache.clearAll()
-  start()
-  preferences.giveLastingTo(1)
+  start({ user: 'next session', kept: 'jo' })
   const [kept] = presets.presets.value
   expect(kept && isSameGalleryFilter(kept.filter, night)).toBe(true)
-  preferences.giveLastingTo(2)
+  start({ user: 'of somebody else', kept: 'ann' })
   expect(presets.presets.value).toEqual([])
 })
 
@@ -179,10 +173,10 @@ it('saves up to fifteen filters with unique names', () => {
 
 it('reads the valid parts of an old saved filter', () => {
   const filter = { startTime: '6:x', moonPhase: { fullMoon: true, blueMoon: true }, cameras: [creek, {}] }
-  storage.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
+  storage.set('user.jo.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
   start()
   expect(presets.presets.value).toEqual([])
-  storage.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, { name: 'nonsense' }]))
+  storage.set('user.jo.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, { name: 'nonsense' }]))
   start()
   const [old] = presets.presets.value
   expect(presets.presets.value).toHaveLength(1)

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -68,7 +69,7 @@ class FakeCloud {
 }
 
 let cloud: FakeCloud
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 let preferences: PreferenceStore
 let devices: LocalCamerasUseCase
 let firstPages: GalleryInitialPageCacheUseCase
@@ -81,7 +82,7 @@ beforeEach(async () => {
   const marks = new InMemorySynchronousStorage()
   preferences = createInMemoryPreferenceStore(marks)
   const pages = new GalleryInitialPageDBProvider(boxes)
-  await boxes.clear()
+  await deleteDB('test')
   firstPages = new GalleryInitialPageCacheUseCase(preferences, pages)
   devices = createLocalCamerasUseCaseForTests(boxes)
   devices.cameras.setCached(cameras)
@@ -257,7 +258,7 @@ it('shows photos without a capture time, and removes duplicates', async () => {
 
 it('adds the camera to an item as soon as the cameras are loaded', async () => {
   devices.dispose()
-  await boxes.clear()
+  await deleteDB('test')
   devices = createLocalCamerasUseCaseForTests(boxes)
   const gallery = openGallery()
   await gallery.refresh()

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -94,8 +95,8 @@ let devices: LocalCamerasUseCase
 beforeEach(async () => {
   cloud = new FakeCloud()
   vi.stubGlobal('fetch', cloud.fetch)
-  const boxes = new KeyValueStore()
-  await boxes.clear()
+  const boxes = new KeyValueStore('test')
+  await deleteDB('test')
   const preferences = createInMemoryPreferenceStore()
   devices = createLocalCamerasUseCaseForTests(boxes)
   devices.cameras.setCached([mine])

@@ -1,8 +1,8 @@
-import type { DBSchema } from 'idb'
+import type { DBSchema, IDBPDatabase } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { openDatabase, reuseDatabaseConnection } from '../../platform/reuse_database_connection'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { Folder } from '../../storage/folder'
 
 interface StoredFile {
   readonly name: string
@@ -19,15 +19,17 @@ const maxFilesInReport = 3
 
 /** Logs of live views, stored for bug reports. */
 export class LiveViewDebugLogFiles {
-  static readonly provided = provideWhileAppIsOpen(get => {
-    const files = new LiveViewDebugLogFiles()
-    get(ClearCacheUseCase).register('live-view logs', () => files.clear())
-    return files
-  })
-
-  readonly #withDatabase = reuseDatabaseConnection(() =>
-    openDatabase<FilesSchema>('live_view_logs', 1, db => void db.createObjectStore('files')),
+  static readonly provided = provideWhileSignedIn(
+    get => new LiveViewDebugLogFiles(get(Folder).nameOf('live_view_logs')),
   )
+
+  readonly #withDatabase: ReturnType<typeof reuseDatabaseConnection<IDBPDatabase<FilesSchema>>>
+
+  constructor(databaseName: string) {
+    this.#withDatabase = reuseDatabaseConnection(() =>
+      openDatabase<FilesSchema>(databaseName, 1, db => void db.createObjectStore('files')),
+    )
+  }
 
   async write(name: string, content: Blob): Promise<void> {
     await this.#withDatabase(db => db.put('files', { name, content, modifiedAt: Date.now() }, name))
@@ -55,9 +57,5 @@ export class LiveViewDebugLogFiles {
       AppLogger.e('LiveView: Failed to get log files', error)
       return []
     }
-  }
-
-  async clear(): Promise<void> {
-    await this.#withDatabase(db => db.clear('files'))
   }
 }

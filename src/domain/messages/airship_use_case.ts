@@ -4,7 +4,8 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
 import { PushNotificationService } from '../../platform/push_service'
-import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { defineUserPreference } from '../../storage/preference_store'
+import { UserFolder } from '../../storage/user_folder'
 
 /** The push service's ID of this phone, as it was last registered with the server. Empty if it wasn't registered. */
 const registeredChannel = defineUserPreference('push_channel', z.string(), '')
@@ -12,13 +13,13 @@ const registeredChannel = defineUserPreference('push_channel', z.string(), '')
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
   static readonly provided = provideWhileAppIsOpen(
-    get => new AirshipUseCase(get(CloudProvider), get(PushNotificationService), get(PreferenceStore)),
+    get => new AirshipUseCase(get(CloudProvider), get(PushNotificationService), get(UserFolder)),
   )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'main' | 'session' | 'userSignal'>,
     private readonly push: Pick<PushNotificationService, 'getChannelId' | 'setNotificationsEnabled' | 'refreshInbox'>,
-    private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
+    private readonly userFolder: Pick<UserFolder, 'current'>,
   ) {}
 
   /**
@@ -51,15 +52,16 @@ export class AirshipUseCase {
   }
 
   async #register(): Promise<'registerError' | 'cloudError' | undefined> {
+    const preferences = this.userFolder.current.value?.preferences
     const channel = await this.push.getChannelId()
-    if (!channel) return 'registerError'
-    if (this.preferences.of(registeredChannel).value === channel) return undefined
+    if (!channel || !preferences) return 'registerError'
+    if (preferences.of(registeredChannel).value === channel) return undefined
     try {
       await this.cloud.send(addPushEndpoint(channel))
     } catch {
       return 'cloudError'
     }
-    this.preferences.set(registeredChannel, channel)
+    preferences.set(registeredChannel, channel)
     // Load the inbox again: before the registration, the push service can't load the user's messages.
     this.push.refreshInbox().catch(error => AppLogger.d(`Failed to load the inbox: ${error}`))
     return undefined

@@ -4,8 +4,8 @@ import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type InboxMessageFromPushService, InMemoryPushNotificationService } from '../../platform/push_service'
-import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
+import { createUserFolderForTests } from '../../testing/test_user_folder'
 import { AirshipUseCase } from './airship_use_case'
 import { createMessageFromPushService, hasUnreadMessages, parseMessageLink } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
@@ -121,8 +121,7 @@ describe('the phone’s channel', () => {
     refusal = undefined
     push = new InMemoryPushNotificationService()
     push.areNotificationsEnabled = false
-    const preferences = createInMemoryPreferenceStore()
-    airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, preferences)
+    airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, createUserFolderForTests())
   })
 
   it('is registered until that succeeds, and unregistered with the token of the user who signs out', async () => {

@@ -3,13 +3,10 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
-import { DeletionMarks } from '../../storage/deletion_marks'
 import { DurableStore } from '../../storage/durable_store'
-import { PreferenceStore } from '../../storage/preference_store'
+import { UserFolder } from '../../storage/user_folder'
 import { deletePendingPaymentRecords, findPaymentOwner } from '../plans/payment_owner'
-import { ConfigurationUseCase } from './app_configuration_use_case'
 import { AuthError } from './auth_error'
-import { BiometryUseCase } from './biometry_use_case'
 import { isInvalidCredentialsError, SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
@@ -17,11 +14,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
   session: get(SessionTokenUseCase),
   tokens: get(TokenStorageUseCase),
-  marks: get(DeletionMarks),
+  userFolder: get(UserFolder),
   durableStore: get(DurableStore),
-  preferences: get(PreferenceStore),
-  configuration: get(ConfigurationUseCase),
-  biometry: get(BiometryUseCase),
 })
 
 /**
@@ -34,15 +28,15 @@ export class AccountDeletionUseCase {
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Whether an account deletion was started and its outcome is still unknown. */
-  async isPending(): Promise<boolean> {
-    return (await this.services.marks.read('account_deletion')) !== undefined
+  get isPending(): boolean {
+    return this.services.userFolder.deletedAccount !== undefined
   }
 
   async deleteOnServer(password: string): Promise<void> {
     const email = await this.services.tokens.read('email')
     if (!email) throw new AuthError('error')
     try {
-      await this.services.marks.write('account_deletion', await findPaymentOwner(this.services.tokens))
+      await this.services.userFolder.setDeletedAccount(await findPaymentOwner(this.services.tokens))
       await this.services.cloud.send(
         deleteAccount(email, password, this.services.session.accessToken, () => this.#isAccountGone()),
       )
@@ -56,7 +50,7 @@ export class AccountDeletionUseCase {
 
   /** Finds out the outcome of a pending deletion. Rejects with `noToken` if the account was deleted. */
   async settle(): Promise<void> {
-    if (!(await this.isPending())) return
+    if (!this.isPending) return
     const isGone = await this.#isAccountGone().catch(() => undefined)
     if (isGone) throw new AuthError('noToken')
     if (isGone === false) await this.forget()
@@ -64,19 +58,14 @@ export class AccountDeletionUseCase {
 
   /** Call this when the account exists after all, for example because its user has signed in again. */
   async forget(): Promise<void> {
-    await this.services.marks.write('account_deletion', undefined)
+    await this.services.userFolder.setDeletedAccount(undefined)
   }
 
-  /** Deletes the data that a sign-out keeps for the next sign-in, such as the email address. */
-  async deleteRemainingData(): Promise<void> {
-    const owner = await this.services.marks.read('account_deletion')
-    if (owner !== undefined) {
-      await deletePendingPaymentRecords(owner, this.services.durableStore).catch(error => AppLogger.w(`${error}`))
-    }
-    await this.services.tokens.write({ email: undefined })
-    await this.services.biometry.clearLastOffer()
-    await this.services.configuration.reset()
-    this.services.preferences.giveLastingTo(undefined)
+  /** Deletes the pending payments of a deleted account. Call this after the sign-out, which deletes everything else. */
+  async deletePendingPayments(): Promise<void> {
+    const owner = this.services.userFolder.deletedAccount
+    if (owner === undefined) return
+    await deletePendingPaymentRecords(owner, this.services.durableStore).catch(error => AppLogger.w(`${error}`))
     await this.forget()
   }
 

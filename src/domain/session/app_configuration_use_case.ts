@@ -17,7 +17,7 @@ export class ConfigurationUseCase {
     private readonly errorTracking: SentryErrorTrackingService,
   ) {}
 
-  /** Applies the configuration that was stored at the last sign-in. */
+  /** Applies the configuration of the signed-in user. Without a user, applies that of a first start. */
   async init(): Promise<void> {
     const [hostUrl, region] = await Promise.all([this.tokens.read('hostUrl'), this.tokens.read('userRegion')])
     this.apply(region === 'eu' ? 'eu' : 'us', hostUrl || undefined)
@@ -26,12 +26,6 @@ export class ConfigurationUseCase {
 
   async store(region: UserRegion, hostUrl: string): Promise<void> {
     await this.tokens.write({ hostUrl, userRegion: region })
-  }
-
-  /** Resets the configuration to that of a first start. */
-  async reset(): Promise<void> {
-    await this.tokens.write({ hostUrl: undefined, userRegion: undefined })
-    this.apply('us', undefined)
   }
 
   apply(region: UserRegion, hostUrl: string | undefined): void {

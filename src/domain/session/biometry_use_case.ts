@@ -11,9 +11,8 @@ import {
   ScreenLockEncryptionKeyId,
   ScreenLockEncryptionKeyProvider,
 } from '../../platform/screen_lock'
-import { SecureStore } from '../../platform/secure_store'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { definePreferenceForAllUsers, PreferenceStore } from '../../storage/preference_store'
+import { UserFolder } from '../../storage/user_folder'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
@@ -28,6 +27,9 @@ const dayMs = 24 * 60 * 60 * 1000
 const browserWithoutKeys = definePreferenceForAllUsers('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
+/** A new encryption key of the phone's screen lock. */
+type NewScreenLockKey = Exclude<Awaited<ReturnType<ScreenLockEncryptionKeyProvider['makeKey']>>, string>
+
 /** `full`: the phone's storage is full, so the credentials can't be stored in their new form. */
 type BiometryChangeResult = 'done' | 'full'
 
@@ -38,11 +40,10 @@ interface BiometryModel {
 
 const dependenciesOf = (get: DependencyGetter) => ({
   screenLock: get(ScreenLockEncryptionKeyProvider),
-  secureStore: get(SecureStore),
+  userFolder: get(UserFolder),
   tokens: get(TokenStorageUseCase),
   preferences: get(PreferenceStore),
   otherWindows: get(CrossWindowSessionSync),
-  clearCache: get(ClearCacheUseCase),
 })
 
 /**
@@ -55,11 +56,7 @@ export class BiometryUseCase {
   readonly #model = new BehaviorSubject<BiometryModel | undefined>(undefined)
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
-    // When a user's data is deleted, the key for biometric unlocking is deleted, too. But it's kept while the app is
-    // locked, so that a user who has only tried the demo can still unlock their session.
-    services.clearCache.register('unlocking', async () => {
-      if (!(await services.tokens.isLocked())) await this.reset()
-    })
+    services.userFolder.current.subscribe(() => this.#model.next(undefined))
   }
 
   /** Whether biometric unlocking is available and turned on. Undefined until the first `refresh`. */
@@ -94,15 +91,15 @@ export class BiometryUseCase {
       return created
     }
     await signedIn
-    const isStored =
-      (await this.services.secureStore.write(keyName, JSON.stringify(created.locked))) &&
-      (await this.services.tokens.encryptWith(created.key))
+    const { userFolder } = this.services
+    const wasRemembered = userFolder.isRemembered
+    // From now on, the session of a guest is stored, too.
+    const isStored = (await userFolder.remember(true)) && (await this.#encryptSession(created))
     if (!isStored) {
-      await this.services.secureStore.write(keyName, undefined)
+      if (!wasRemembered) await userFolder.remember(false)
       return 'full'
     }
-    await this.services.secureStore.write(mediaTokenStorageKey, undefined)
-    await this.services.clearCache.unmark('guest')
+    await this.#texts?.write(mediaTokenStorageKey, undefined)
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
     this.services.otherWindows.notifyUserChanged()
     await this.refresh()
@@ -111,7 +108,7 @@ export class BiometryUseCase {
 
   async turnOff(): Promise<BiometryChangeResult> {
     if (!(await this.services.tokens.encryptWith(undefined))) return 'full'
-    await this.services.secureStore.write(keyName, undefined)
+    await this.#texts?.write(keyName, undefined)
     // Reload the app's other windows, which would otherwise encrypt renewed tokens with the deleted key.
     this.services.otherWindows.notifyUserChanged()
     await this.refresh()
@@ -120,7 +117,7 @@ export class BiometryUseCase {
 
   /** Decrypts the stored credentials with the phone's screen lock. If that fails, the user can try again. */
   async unlock(): Promise<'done' | 'refused'> {
-    const stored = await this.services.secureStore.read(keyName)
+    const stored = await this.#texts?.read(keyName)
     const locked = stored === undefined ? undefined : z.safeParse(ScreenLockEncryptionKeyId, JSON.parse(stored)).data
     const key = locked && (await this.services.screenLock.open(locked))
     return key && typeof key !== 'string' && (await this.services.tokens.unlock(key)) ? 'done' : 'refused'
@@ -129,30 +126,33 @@ export class BiometryUseCase {
   /** Turns biometric unlocking off. It's offered again when the user signs in with their password. */
   async reset(): Promise<void> {
     this.services.tokens.lock()
-    if ((await this.services.secureStore.read(keyName)) === undefined) return
-    await Promise.all([
-      this.services.secureStore.write(lastOfferName, undefined),
-      this.services.secureStore.write(keyName, undefined),
-    ])
+    const texts = this.#texts
+    if ((await texts?.read(keyName)) === undefined) return
+    await Promise.all([this.services.userFolder.writeKept(lastOfferName, undefined), texts?.write(keyName, undefined)])
     this.#model.next(undefined)
   }
 
   /** Whether to offer biometric unlocking now, at most once a day. */
   async shouldOffer(): Promise<boolean> {
     const { isOffered, isEnabled } = await this.refresh()
-    const askedAt = Date.parse((await this.services.secureStore.read(lastOfferName)) ?? '')
+    const askedAt = Date.parse((await this.services.userFolder.readKept(lastOfferName)) ?? '')
     return isOffered && !isEnabled && !(getMillisecondsSince(askedAt) < dayMs)
   }
 
   async markAsAsked(): Promise<void> {
-    await this.services.secureStore.write(lastOfferName, new Date().toISOString())
+    await this.services.userFolder.writeKept(lastOfferName, new Date().toISOString())
   }
 
-  /**
-   * Forgets when biometric unlocking was last offered, so that the next user gets the offer even on the same day. Call
-   * this when the user's data is deleted.
-   */
-  async clearLastOffer(): Promise<void> {
-    await this.services.secureStore.write(lastOfferName, undefined)
+  /** Resolves to false and changes nothing if the phone can't store the session in its new form. */
+  async #encryptSession({ locked, key }: NewScreenLockKey): Promise<boolean> {
+    const texts = this.#texts
+    if (!(await texts?.write(keyName, JSON.stringify(locked)))) return false
+    if (await this.services.tokens.encryptWith(key)) return true
+    await texts?.write(keyName, undefined)
+    return false
+  }
+
+  get #texts() {
+    return this.services.userFolder.current.value?.secureStore
   }
 }

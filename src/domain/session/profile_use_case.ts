@@ -7,16 +7,13 @@ import { RequestCache } from '../../kernel/request_cache'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
-import { SecureStore } from '../../platform/secure_store'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { UserFolder } from '../../storage/user_folder'
 
 const storedKey = 'profile_json'
 
-/** The signed-in user's profile. Stored on the phone until the user signs out. */
+/** The signed-in user's profile, stored in their folder. */
 export class ProfileUseCase {
-  static readonly provided = provideWhileAppIsOpen(
-    get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new ProfileUseCase(get(CloudProvider), get(UserFolder)))
 
   readonly #profile = new BehaviorSubject<ProfileModel | undefined>(undefined)
   /** Shares one request between sign-in, feature flags and analytics, which all need the profile at the same time. */
@@ -24,10 +21,12 @@ export class ProfileUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly secureStore: SecureStore,
-    clearCache: ClearCacheUseCase,
+    private readonly userFolder: Pick<UserFolder, 'current'>,
   ) {
-    clearCache.register('profile', () => this.clear())
+    userFolder.current.subscribe(() => {
+      this.#loader.clear()
+      this.#profile.next(undefined)
+    })
   }
 
   /** The user's profile. Undefined until it has been read from storage or loaded. */
@@ -42,13 +41,14 @@ export class ProfileUseCase {
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
     if (this.#profile.value) return this.#profile.value
-    const text = await this.secureStore.read(storedKey)
-    if (text === undefined) return undefined
+    const folder = this.userFolder.current.value
+    const text = await folder?.secureStore.read(storedKey)
+    if (text === undefined || folder !== this.userFolder.current.value) return undefined
     try {
       this.#profile.next(ProfileModel.parse(JSON.parse(text)))
     } catch (error) {
       AppLogger.e('Failed to read the stored profile', error)
-      await this.clear()
+      await folder?.secureStore.write(storedKey, undefined)
     }
     return this.#profile.value
   }
@@ -69,12 +69,6 @@ export class ProfileUseCase {
       .catch(error => AppLogger.d(`Failed to reload the profile after a change: ${error}`))
   }
 
-  async clear(): Promise<void> {
-    this.#loader.clear()
-    this.#profile.next(undefined)
-    await this.secureStore.write(storedKey, undefined)
-  }
-
   async #load(signal: AbortSignal): Promise<ProfileModel> {
     const profile = await this.cloud.send(getProfile(), { signal })
     await this.#save(profile)
@@ -83,6 +77,6 @@ export class ProfileUseCase {
 
   async #save(profile: ProfileModel): Promise<void> {
     this.#profile.next(profile)
-    await this.secureStore.write(storedKey, JSON.stringify(profile))
+    await this.userFolder.current.value?.secureStore.write(storedKey, JSON.stringify(profile))
   }
 }

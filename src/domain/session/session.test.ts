@@ -18,11 +18,10 @@ import { SecureStore } from '../../platform/secure_store'
 import { InMemorySynchronousStorage, SynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { DeletionMarks } from '../../storage/deletion_marks'
 import { DurableStore } from '../../storage/durable_store'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
-import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
-import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
+import { definePreferenceKeptAfterSignOut, defineUserPreference } from '../../storage/preference_store'
+import { UserFolder } from '../../storage/user_folder'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { AuthUseCase } from './auth_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
@@ -90,24 +89,20 @@ class FakeCloud {
 
 const getThing = (name: string) => defineApiCall('GET', `/api/v1/things/${name}`)
 const savedFilters = definePreferenceKeptAfterSignOut('filters', z.array(z.string()), [])
+/** Stands for everything that the app stores for a user until they sign out. */
+const draft = defineUserPreference('draft', z.string(), '')
 let fake: FakeCloud
 let secureStore: InMemorySecureStore
 let storage: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
-let preferences: PreferenceStore
+let userFolder: UserFolder
+let clearCache: ClearCacheUseCase
 let specialMode: SpecialModeUseCase
 let push: InMemoryPushNotificationService
 let analytics: InMemoryProductAnalytics
-const otherWindows = {
-  notifyUserChanged() {},
-  holdGuestLock() {},
-  hasGuest: async () => false,
-  reloadAfterGuest() {},
-  dispose() {},
-}
+const otherWindows = { notifyUserChanged() {}, dispose() {} }
 const onSignedOut = vi.fn()
-const clearUserData = vi.fn()
 
 function startApp(): void {
   push = new InMemoryPushNotificationService()
@@ -129,17 +124,30 @@ function startApp(): void {
       forAnalytics: async () => undefined,
     }))
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
-  app.get(ClearCacheUseCase).register('test', clearUserData)
   app.get(SessionEndNotifier).ended.subscribe(onSignedOut)
   app.get(SessionRenewal)
   cloud = app.get(CloudProvider)
-  preferences = app.get(PreferenceStore)
+  userFolder = app.get(UserFolder)
+  clearCache = app.get(ClearCacheUseCase)
   specialMode = app.get(SpecialModeUseCase)
   auth = app.get(AuthUseCase)
 }
 
-const stored = () => [...secureStore.texts.keys()].sort()
-const expireIn = (ms: number) => secureStore.texts.set('access_token_expiration', String(Date.now() + ms))
+/** Starts the app again, as if the phone had ended it. */
+async function restart(): Promise<void> {
+  startApp()
+  await userFolder.restore()
+}
+
+/** Returns the keys of all secure texts, without the random names of folders. */
+const stored = () => [...secureStore.texts.keys()].map(key => key.split('.').at(-1)).sort()
+const changeText = (name: string, text: string | undefined) => {
+  for (const key of secureStore.texts.keys()) if (key.endsWith(`.${name}`)) void secureStore.write(key, text)
+}
+const readText = (name: string) => [...secureStore.texts].find(([key]) => key.endsWith(`.${name}`))?.[1]
+const expireIn = (ms: number) => changeText('access_token_expiration', String(Date.now() + ms))
+const preferencesOfUser = () => userFolder.current.value?.preferences
+const readDraft = () => preferencesOfUser()?.of(draft).value
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -151,7 +159,6 @@ beforeEach(() => {
   vi.stubGlobal('document', { querySelector: () => null })
   vi.stubGlobal('navigator', { language: 'de-DE' })
   onSignedOut.mockClear()
-  clearUserData.mockClear()
   startApp()
 })
 afterEach(() => {
@@ -192,7 +199,8 @@ describe('requests of a signed-in user', () => {
       // Nobody reports a canceled request. Its error message would cover the one about the sign-out.
       await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'cancelled' })
       expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
-      expect(stored()).toEqual(['email'])
+      await clearCache.clearAll()
+      expect(stored()).toEqual(['email', 'end_reason'])
     },
   )
 
@@ -233,6 +241,7 @@ describe('requests of a signed-in user', () => {
       respond()
       await expect(thing).rejects.toThrow()
       await signedOut
+      await clearCache.clearAll()
       expect([stored(), cloud.main.accessToken]).toEqual([['email'], undefined])
 
       onSignedOut.mockClear()
@@ -263,15 +272,13 @@ describe('signing in', () => {
   it('as a guest stores neither password nor refresh token, and the session ends at the first refusal', async () => {
     await auth.login('jo@x.com', 'secret', false)
     expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region'])
-    preferences.set(savedFilters, ['Big bucks'])
-    clearUserData.mockClear()
+    preferencesOfUser()?.set(draft, 'unsent')
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
     // If the same user signs in again, their data stays.
     await auth.login('jo@x.com', 'secret', false)
-    expect(clearUserData).not.toHaveBeenCalled()
-    expect(preferences.of(savedFilters).value).toEqual(['Big bucks'])
+    expect(readDraft()).toBe('unsent')
   })
 
   it.each([
@@ -282,58 +289,38 @@ describe('signing in', () => {
     fake.forbidden = part
     await expect(cloud.send(getThing('secret'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut.mock.calls).toEqual(ends))
+    await clearCache.clearAll()
     expect(stored().includes('email')).toBe(ends.length === 0)
   })
 
-  it('as a guest leaves no data after the app is closed, unless another window is still open', async () => {
-    await auth.login('jo@x.com', 'secret', false)
-    startApp()
-    clearUserData.mockClear()
-    const hasGuest = vi.spyOn(otherWindows, 'hasGuest').mockResolvedValueOnce(true)
-    await auth.finishClearing()
-    expect([hasGuest.mock.calls.length, clearUserData.mock.calls.length]).toEqual([1, 0])
-    await auth.finishClearing()
-    expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
-  })
-
-  it('as a guest leaves no data, even if another window has opened and left the demo', async () => {
-    await auth.login('jo@x.com', 'secret', false)
-    startApp()
-    vi.spyOn(otherWindows, 'hasGuest').mockResolvedValueOnce(true)
-    await auth.finishClearing()
-    await specialMode.enterDemoMode()
-    await specialMode.exitDemoMode()
-    expect(stored()).toContain('email')
-    startApp()
-    await auth.finishClearing()
-    expect(stored()).toEqual([])
+  it('as a guest leaves no data after the app is closed, also if the user was remembered before', async () => {
+    for (const wasRemembered of [false, true]) {
+      if (wasRemembered) await auth.login('jo@x.com', 'secret', true)
+      await auth.login('jo@x.com', 'secret', false)
+      preferencesOfUser()?.set(draft, 'unsent')
+      await vi.waitFor(() => expect(stored()).toContain('profile_json'))
+      await restart()
+      await clearCache.clearAll()
+      expect([stored(), storage.listKeys().filter(key => key.startsWith('user.'))]).toEqual([[], []])
+    }
   })
 
   it('as a guest leaves no saved filters, unlike a remembered user', async () => {
     for (const isRemembered of [true, false]) {
       await auth.login('jo@x.com', 'secret', isRemembered)
-      preferences.set(savedFilters, ['Big bucks'])
+      preferencesOfUser()?.set(savedFilters, ['Big bucks'])
       await auth.signOut()
-      expect(preferences.of(savedFilters).value).toEqual(isRemembered ? ['Big bucks'] : [])
+      await auth.login('jo@x.com', 'secret', true)
+      expect(preferencesOfUser()?.of(savedFilters).value).toEqual(isRemembered ? ['Big bucks'] : [])
+      await auth.signOut()
     }
-  })
-
-  it('as a guest leaves no data if the app is closed during the sign-out', async () => {
-    await auth.login('jo@x.com', 'secret', false)
-    const closed = vi.spyOn(secureStore, 'write').mockReturnValue(new Promise(() => {}))
-    void auth.signOut()
-    await vi.waitFor(() => expect(closed).toHaveBeenCalledWith('email', undefined))
-    startApp()
-    closed.mockRestore()
-    await auth.finishClearing()
-    expect(stored()).toEqual([])
   })
 
   it('for the first time in the EU sets currency and units, and doesn’t send the user to the US analytics', async () => {
     fake.region = 'EU'
     await auth.login('jo@x.com', 'secret', true)
     await vi.waitFor(() => expect(push.namedUser).toBe('eu_123'))
-    expect([AppConfig.currency, secureStore.texts.get('user_region')]).toEqual(['EUR', 'eu'])
+    expect([AppConfig.currency, readText('user_region')]).toEqual(['EUR', 'eu'])
     expect(storage.get('gallery_measurementUnit')).toBe('"metric"')
     expect(analytics.calls).toEqual([])
     await auth.signOut()
@@ -346,25 +333,27 @@ describe('signing in', () => {
     expect(stored()).toEqual([])
   })
 
-  it('as another user clears the previous user’s data; the email address is compared case-insensitively', async () => {
+  it('as the same user continues where they were; the email address is compared case-insensitively', async () => {
     await auth.login('jo@x.com', 'secret', true)
-    clearUserData.mockClear()
-    secureStore.texts.set('biometryRequestedKey', new Date().toISOString())
+    preferencesOfUser()?.set(draft, 'unsent')
     await auth.login('JO@x.com', 'secret', true)
-    expect(clearUserData).not.toHaveBeenCalled()
-    expect(stored()).toContain('biometryRequestedKey')
+    expect(readDraft()).toBe('unsent')
     await auth.login('ann@x.com', 'secret', true)
-    expect(clearUserData).toHaveBeenCalledOnce()
-    expect(stored()).not.toContain('biometryRequestedKey')
+    await clearCache.clearAll()
+    expect([readDraft(), stored().filter(name => name === 'email')]).toEqual(['', ['email']])
   })
 })
 
-it('clears the data of a user whose session has expired before the demo starts', async () => {
-  await auth.login('jo@x.com', 'secret', true)
+it('opens the previous user’s data again after the demo', async () => {
+  await auth.login('jo@x.com', 'secret', false)
+  preferencesOfUser()?.set(draft, 'unsent')
   await auth.forceSignOut('ranOut', new Error('expired'))
-  clearUserData.mockClear()
   await specialMode.enterDemoMode()
-  expect(clearUserData).toHaveBeenCalledOnce()
+  expect(readDraft()).toBe('')
+  preferencesOfUser()?.set(draft, 'of the demo')
+  await specialMode.exitDemoMode()
+  await clearCache.clearAll()
+  expect([readDraft(), [...storage.texts.values()].includes('"of the demo"')]).toEqual(['unsent', false])
 })
 
 it('doesn’t start the demo if the user signs in while it loads', async () => {
@@ -389,13 +378,14 @@ it('keeps the session of the next user if the deletion of an account ends late',
   fake.token = token
   respond()
   await deletion
-  expect([onSignedOut.mock.calls, secureStore.texts.get('email')]).toEqual([[], 'ann@x.com'])
+  expect([onSignedOut.mock.calls, await userFolder.readEmail()]).toEqual([[], 'ann@x.com'])
 })
 
 describe('a restart of the app', () => {
   beforeEach(async () => {
     await auth.login('jo@x.com', 'secret', true)
-    startApp()
+    preferencesOfUser()?.set(draft, 'unsent')
+    await restart()
     fake.requests.length = 0
   })
 
@@ -411,14 +401,12 @@ describe('a restart of the app', () => {
 
   it('keeps email address, refresh token, host and cached data if the renewal’s response lacks them', async () => {
     expireIn(0)
-    clearUserData.mockClear()
-    const refreshToken = secureStore.texts.get('refresh_token')
+    const refreshToken = readText('refresh_token')
     Object.assign(fake, { refreshEmail: undefined, issuesRefreshTokens: false })
     await auth.restoreSession()
-    expect([fake.count('refresh-token'), secureStore.texts.get('refresh_token')]).toEqual([1, refreshToken])
-    expect(secureStore.texts.get('email')).toBe('jo@x.com')
-    expect(secureStore.texts.has('host_url')).toBe(true)
-    expect(clearUserData).not.toHaveBeenCalled()
+    expect([fake.count('refresh-token'), readText('refresh_token')]).toEqual([1, refreshToken])
+    expect([readText('email'), readDraft()]).toEqual(['jo@x.com', 'unsent'])
+    expect(stored()).toContain('host_url')
   })
 
   it('continues with the stored session without a connection', async () => {
@@ -434,12 +422,15 @@ describe('a restart of the app', () => {
   ])('ends the session if the renewal is refused with %i, then %i', async (refreshStatus, loginStatus) => {
     expireIn(0)
     Object.assign(fake, { refreshStatus, loginStatus })
-    clearUserData.mockReset().mockImplementationOnce(() => AppLogger.logsStorage.clear())
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
-    expect([stored(), clearUserData.mock.calls.length]).toEqual([['email'], 1])
-    const [log] = await AppLogger.logsStorage.getLogFiles()
+    await restart()
+    await clearCache.clearAll()
+    expect(stored()).toEqual(['email', 'end_reason'])
     // The log was deleted with the user's data, but the next problem report has to contain the reason.
+    Object.assign(fake, { refreshStatus: 200, loginStatus: 200 })
+    await auth.login('jo@x.com', 'secret', true)
+    const [log] = await AppLogger.logsStorage.getLogFiles()
     expect(await log?.text()).toContain('The server has ended the session (revoked): POST')
   })
 
@@ -452,34 +443,22 @@ describe('a restart of the app', () => {
     expect(onSignedOut).not.toHaveBeenCalled()
   })
 
-  it('finishes a sign-out that was interrupted by closing the app', async () => {
-    clearUserData.mockClear().mockReturnValueOnce(new Promise(() => {}))
-    void auth.signOut()
-    await vi.waitFor(() => expect(clearUserData).toHaveBeenCalled())
-    startApp()
-    await auth.finishClearing()
-    expect([clearUserData.mock.calls.length, stored()]).toEqual([2, ['email']])
-    await auth.finishClearing()
-    expect(clearUserData).toHaveBeenCalledTimes(2)
+  it('deletes everything but the email address after a sign-out that the phone has interrupted', async () => {
+    vi.spyOn(clearCache, 'clearAll').mockResolvedValue()
+    await auth.signOut()
+    await restart()
+    expect(userFolder.current.value).toBeUndefined()
+    await clearCache.clearAll()
+    expect([stored(), storage.listKeys().filter(key => key.startsWith('user.'))]).toEqual([['email'], []])
   })
 
-  it('keeps only the email address if the app was closed at the start of the sign-out', async () => {
-    await createInMemoryClearCache(storage).markDue()
-    startApp()
-    await auth.finishClearing()
-    expect(stored()).toEqual(['email'])
-  })
-
-  it('deletes email address and pending payments of a deleted account if the app was closed after the sign-out', async () => {
+  it('leaves neither email address nor pending payments of a deleted account', async () => {
     const durableStore = new InMemoryDurableStore(storage)
     const payments = { key: 'purchases', kind: z.any(), byDefault: [] }
-    await durableStore.set(payments, [{ owner: '7' }, { owner: '8', payment: {} }])
-    await new DeletionMarks(durableStore, storage).write('account_deletion', '7')
-    await auth.finishClearing()
-    expect(stored()).toContain('email')
-    await auth.signOut()
-    startApp()
-    await auth.finishClearing()
+    await durableStore.set(payments, [{ owner: '123' }, { owner: '8', payment: {} }])
+    await auth.restoreSession()
+    await auth.deleteAccount('secret')
+    await clearCache.clearAll()
     expect([stored(), await durableStore.read(payments)]).toEqual([[], [{ owner: '8', payment: {} }]])
   })
 
@@ -491,50 +470,26 @@ describe('a restart of the app', () => {
     fake.slow = { part: 'passwordconfirmation', until: new Promise(() => {}) }
     void auth.deleteAccount('secret')
     await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
-    startApp()
+    await restart()
     Object.assign(fake, { token: 'changed', refreshStatus })
     await auth.restoreSession().catch(() => {})
+    await clearCache.clearAll()
     expect(stored()).toEqual(refreshStatus === 401 ? [] : expect.arrayContaining(before))
     expect(onSignedOut.mock.calls).toEqual(refreshStatus === 401 ? [['deleted']] : [])
   })
 
-  it('doesn’t open the home page if deleting the data of a refused session takes long', async () => {
-    startApp()
-    Object.assign(fake, { token: 'changed', refreshStatus: 401, loginStatus: 401 })
-    expireIn(0)
-    clearUserData.mockClear().mockReturnValueOnce(new Promise(() => {}))
-    expect(await auth.tryRestoreSession()).toBe(false)
-    expect([onSignedOut.mock.calls, clearUserData.mock.calls.length]).toEqual([[['refused']], 1])
-  })
-
-  it.each(['demo', 'guest'])(
-    'keeps a session if the mark for deleting the data of a %s is still there',
-    async reason => {
-      storage.set('durable.clear_due', JSON.stringify(reason))
-      startApp()
-      clearUserData.mockClear()
-      await auth.finishClearing()
-      expect([await auth.tryRestoreSession(), clearUserData.mock.calls.length]).toEqual([true, 0])
-      expect(storage.get('durable.clear_due')).toBeUndefined()
-    },
-  )
-
   it('keeps a locked session when the app was closed in the demo', async () => {
-    await new TokenStorageUseCase(secureStore).encryptWith(
-      await deriveEncryptionKey(new TextEncoder().encode('secret')),
-    )
-    startApp()
+    await new TokenStorageUseCase(userFolder).encryptWith(await deriveEncryptionKey(new TextEncoder().encode('secret')))
+    await restart()
     await specialMode.enterDemoMode()
-    startApp()
-    clearUserData.mockClear()
-    await auth.finishClearing()
-    expect(clearUserData).toHaveBeenCalledOnce()
-    expect(await new TokenStorageUseCase(secureStore).isLocked()).toBe(true)
+    await restart()
+    await clearCache.clearAll()
+    expect([await new TokenStorageUseCase(userFolder).isLocked(), readDraft()]).toEqual([true, 'unsent'])
   })
 
   it('sends no request if the server of the session is unknown', async () => {
     expireIn(0)
-    secureStore.texts.delete('host_url')
+    changeText('host_url', undefined)
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect([fake.count('refresh-token'), stored().includes('password')]).toEqual([0, true])
   })

@@ -100,17 +100,13 @@ export class SessionTokenUseCase {
     await this.storeTokens(await this.cloud.send(login(email, password), { signal }))
   }
 
-  /**
-   * Deletes the session. The email address is kept for the next sign-in. Guests (users without "Remember me") keep it
-   * only if their session `ranOut`, so that they can continue where they were.
-   */
-  async clear({ ranOut = false } = {}): Promise<void> {
+  /** Deletes the session, but not the user's data: they continue where they were when they have signed in again. */
+  async clear(): Promise<void> {
     AppLogger.d('Reset tokens')
     const renewal = this.#renewal
     this.cloud.endUserSession()
     // The renewal is aborted, but may still be storing its tokens. Wait, so that they are deleted, too.
     await renewal?.catch(() => {})
-    const keepsEmail = !this.tokens.isGuest || ranOut
     this.tokens.setGuest(false)
     await this.tokens.write({
       accessToken: undefined,
@@ -119,7 +115,6 @@ export class SessionTokenUseCase {
       password: undefined,
       userId: undefined,
       roles: undefined,
-      ...(keepsEmail ? {} : { email: undefined }),
     })
   }
 

@@ -2,7 +2,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
-import { KeyValueStore } from '../../storage/key_value_store'
+import { UserFolder } from '../../storage/user_folder'
 import { camerasTableName } from '../devices/stored_on_phone/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionTokenUseCase } from './session_token_use_case'
@@ -13,7 +13,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   tokens: get(TokenStorageUseCase),
   session: get(SessionTokenUseCase),
   profile: get(ProfileUseCase),
-  keyValueStore: get(KeyValueStore),
+  userFolder: get(UserFolder),
 })
 
 /** Describes the current user to feature flags and analytics. */
@@ -45,7 +45,7 @@ export class SignedInUserProvider extends CurrentUserProvider {
     const logFailure = (error: unknown) => AppLogger.e('Failed to load the user’s data for analytics', error)
     const [profile, cameras = []] = await Promise.all([
       this.services.profile.getProfile().catch(logFailure),
-      this.services.keyValueStore.getAll(camerasTableName).catch(logFailure),
+      this.services.userFolder.current.value?.database.getAll(camerasTableName).catch(logFailure),
     ])
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {

@@ -1,21 +1,23 @@
 import { provideWhileAppIsOpen } from '../../kernel/scope'
-import { refreshTokenStorageKey, SecureStore } from '../../platform/secure_store'
+import { refreshTokenStorageKey } from '../../platform/secure_store'
 import { decryptText, encryptText, isEncryptedText } from '../../platform/text_encryption'
+import { UserFolder } from '../../storage/user_folder'
 import { convertTimestampToMs } from '../../utils/unix_time'
 
 const keys = {
   accessToken: 'user_token',
   refreshToken: refreshTokenStorageKey,
   accessTokenExpiration: 'access_token_expiration',
-  email: 'email',
   password: 'password',
   userId: 'user_id',
   roles: 'roles',
-  firstAppOpenDate: 'first_app_open_date',
   /** The address of the server for the user's region. */
   hostUrl: 'host_url',
   userRegion: 'user_region',
 } as const
+
+/** Key of a date in the `SecureStore`. It's independent of the user. */
+export const firstAppOpenDateKey = 'first_app_open_date'
 
 type Name = keyof typeof keys
 type Session = Partial<Record<Name, string | undefined>>
@@ -24,61 +26,64 @@ type Session = Partial<Record<Name, string | undefined>>
 const credentials = ['accessToken', 'refreshToken', 'password'] as const satisfies readonly Name[]
 const isCredential = (name: Name): boolean => (credentials as readonly Name[]).includes(name)
 
-/** Stores the session on the phone. `write` resolves when the values are stored or deleted. */
+/**
+ * Stores the session in the user's folder. `write` resolves when the values are stored or deleted. While nobody is signed
+ * in, nothing is stored.
+ */
 export class TokenStorageUseCase {
-  static readonly provided = provideWhileAppIsOpen(get => new TokenStorageUseCase(get(SecureStore)))
+  static readonly provided = provideWhileAppIsOpen(get => new TokenStorageUseCase(get(UserFolder)))
 
   /**
    * The key that decrypts the credentials. The phone returns it when the user unlocks the app. It's kept in memory
    * afterwards, so that the user has to do this only once per start.
    */
   #key: CryptoKey | undefined
-  readonly #writing = new Map<Name, Promise<unknown>>()
+  #lastWrite: Promise<unknown> = Promise.resolve()
   /**
    * The credentials of a guest: a user who signed in without "Remember me". Kept in memory only, so they are gone when
    * the app is closed.
    */
   #guest: Session | undefined
 
-  constructor(private readonly secureStore: SecureStore) {}
+  constructor(private readonly userFolder: Pick<UserFolder, 'current' | 'readEmail'>) {
+    userFolder.current.subscribe(() => {
+      this.#key = undefined
+      this.#guest = undefined
+    })
+  }
 
   /**
    * Reads a stored value. Returns undefined if there is none, or if the user has to unlock the app first, because the
    * value is encrypted.
    */
-  async read(name: Name): Promise<string | undefined> {
+  async read(name: Name | 'email'): Promise<string | undefined> {
+    if (name === 'email') return this.userFolder.readEmail()
     // For a guest (a user without "Remember me"), return only the access token, not the refresh token or password. A
     // guest's session isn't renewed; it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
-    const text = await this.secureStore.read(keys[name])
+    const text = await this.#readStored(name)
     if (text === undefined || !isEncryptedText(text)) return text
     return this.#key && decryptText(text, this.#key)
   }
 
   /** Writes the given values. Undefined deletes a value. */
   async write(session: Session): Promise<void> {
-    const names = Object.keys(session) as Name[]
-    const isKeptInMemory = (name: Name) => this.#guest !== undefined && isCredential(name)
-    for (const name of names.filter(isKeptInMemory)) this.#guest = { ...this.#guest, [name]: session[name] }
-    await Promise.all(
-      names.map(name => this.#write(name, async () => (isKeptInMemory(name) ? undefined : session[name]))),
-    )
+    if (this.#guest) {
+      const texts = Object.entries(session) as readonly (readonly [Name, string | undefined])[]
+      this.#guest = { ...this.#guest, ...Object.fromEntries(texts.filter(([name]) => isCredential(name))) }
+      const stored = texts.map(([name, text]) => [name, isCredential(name) ? undefined : text])
+      await this.#write(async () => Object.fromEntries(stored))
+    } else await this.#write(async () => session)
   }
 
   /** Whether the stored session is encrypted, so that the user has to unlock it at the next start. */
   async isEncrypted(): Promise<boolean> {
-    return isEncryptedText(await this.secureStore.read(keys.refreshToken))
+    return isEncryptedText(await this.#readStored('refreshToken'))
   }
 
   /** Whether there is a stored session, encrypted or not. */
   async hasSession(): Promise<boolean> {
-    return (await this.secureStore.read(keys.refreshToken)) !== undefined
-  }
-
-  /** Whether there is a stored session that can be restored without unlocking it. A guest's session isn't stored. */
-  async hasRememberedSession(): Promise<boolean> {
-    const [refreshToken, password] = await Promise.all([this.read('refreshToken'), this.read('password')])
-    return refreshToken !== undefined && password !== undefined
+    return (await this.#readStored('refreshToken')) !== undefined
   }
 
   /** Whether there is a stored session that the user has to unlock first. */
@@ -108,18 +113,18 @@ export class TokenStorageUseCase {
     const [previousKey, guest] = [this.#key, this.#guest]
     this.#key = key
     this.#guest = undefined
-    const previousTexts = new Map<Name, string | undefined>()
-    const readDecrypted = async (name: Name) => {
-      const stored = await this.secureStore.read(keys[name])
-      previousTexts.set(name, stored)
-      const text = guest?.[name] ?? stored
-      return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
+    let previousTexts: Session = {}
+    const readDecrypted = async () => {
+      previousTexts = await mapCredentials(name => this.#readStored(name))
+      return mapCredentials(async name => {
+        const text = guest?.[name] ?? previousTexts[name]
+        return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
+      })
     }
-    const areStored = await Promise.all(credentials.map(name => this.#write(name, () => readDecrypted(name))))
-    if (!areStored.includes(false)) return true
+    if (await this.#write(readDecrypted)) return true
     this.#key = previousKey
     this.#guest = guest
-    await Promise.all([...previousTexts].map(([name, text]) => this.secureStore.write(keys[name], text)))
+    await this.#write(async () => previousTexts)
     return false
   }
 
@@ -152,20 +157,29 @@ export class TokenStorageUseCase {
   }
 
   /**
-   * Writes a value after the previous write of the same value has ended. Encryption takes time, so a value that was
-   * deleted meanwhile could otherwise be stored again. Resolves to false if the phone can't store the value.
+   * Writes values after the previous write has ended. Encryption takes time, so a value that was deleted meanwhile could
+   * otherwise be stored again. Resolves to false if the phone can't store the values.
    */
-  #write(name: Name, textOf: () => Promise<string | undefined>): Promise<boolean> {
+  #write(readSession: () => Promise<Session>): Promise<boolean> {
+    const texts = this.userFolder.current.value?.secureStore
+    const key = this.#key
     const write = async () => {
-      const text = await textOf()
-      const shouldEncrypt = text !== undefined && this.#key !== undefined && isCredential(name)
-      return this.secureStore.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
+      const entries = Object.entries(await readSession()) as readonly (readonly [Name, string | undefined])[]
+      const encrypted = entries.map(async ([name, text]) => {
+        const isPlain = text === undefined || !key || !isCredential(name) || isEncryptedText(text)
+        return [keys[name], isPlain ? text : await encryptText(text, key)]
+      })
+      return texts?.writeAll(Object.fromEntries(await Promise.all(encrypted))) ?? false
     }
-    const result = (this.#writing.get(name) ?? Promise.resolve()).then(write)
-    this.#writing.set(
-      name,
-      result.catch(() => {}),
-    )
+    const result = this.#lastWrite.then(write)
+    this.#lastWrite = result.catch(() => {})
     return result
   }
+
+  async #readStored(name: Name): Promise<string | undefined> {
+    return this.userFolder.current.value?.secureStore.read(keys[name])
+  }
 }
+
+const mapCredentials = async (textOf: (name: Name) => Promise<string | undefined>): Promise<Session> =>
+  Object.fromEntries(await Promise.all(credentials.map(async name => [name, await textOf(name)])))

@@ -3,8 +3,7 @@ import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
-import { KeyValueStore } from '../../storage/key_value_store'
+import { createUserFolderForTests } from '../../testing/test_user_folder'
 import { UserSettingsUseCase } from './user_settings_use_case'
 
 const settingsWith = (isPushNotificationEnabled: boolean) => UserSettingsModel.parse({ isPushNotificationEnabled })
@@ -16,10 +15,7 @@ it('keeps the user’s last change despite an outdated response, and after an of
     if (isOffline) throw new AppFailure('unreachable', 'on purpose')
     return method === 'GET' ? new Promise(resolve => responses.push(resolve)) : undefined
   }
-  const open = () => {
-    const clearCache = createInMemoryClearCache()
-    return new UserSettingsUseCase({ send } as unknown as CloudProvider, new KeyValueStore(), clearCache)
-  }
+  const open = () => new UserSettingsUseCase({ send } as unknown as CloudProvider, createUserFolderForTests())
   const first = open()
   const loaded = first.load()
   responses[0]?.(settingsWith(true))
@@ -44,8 +40,7 @@ it('shows a change while it is being sent, and sends the next one afterwards', a
       : new Promise<void>((resolve, reject) =>
           requests.push({ body, settle: error => (error ? reject(error) : resolve()) }),
         )
-  const clearCache = createInMemoryClearCache()
-  const useCase = new UserSettingsUseCase({ send } as unknown as CloudProvider, new KeyValueStore(), clearCache)
+  const useCase = new UserSettingsUseCase({ send } as unknown as CloudProvider, createUserFolderForTests())
   await useCase.load()
   const isOn = () => useCase.settings.value?.isPushNotificationEnabled
 

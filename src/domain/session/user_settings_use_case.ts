@@ -7,17 +7,14 @@ import { AppFailure } from '../../kernel/failure'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { KeyValueStore } from '../../storage/key_value_store'
+import { UserFolder } from '../../storage/user_folder'
 
 const box = 'UserSettingsDB'
 const key = 'UserSettingsDBItemKey'
 
 /** The settings of the user's account. */
 export class UserSettingsUseCase {
-  static readonly provided = provideWhileAppIsOpen(
-    get => new UserSettingsUseCase(get(CloudProvider), get(KeyValueStore), get(ClearCacheUseCase)),
-  )
+  static readonly provided = provideWhileAppIsOpen(get => new UserSettingsUseCase(get(CloudProvider), get(UserFolder)))
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
   /** The settings according to the server. `#settings` also contains the change that is being sent. */
@@ -30,10 +27,9 @@ export class UserSettingsUseCase {
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly keyValueStore: KeyValueStore,
-    clearCache: ClearCacheUseCase,
+    private readonly userFolder: Pick<UserFolder, 'current'>,
   ) {
-    clearCache.register('user settings', () => {
+    userFolder.current.subscribe(() => {
       this.#confirmed = undefined
       this.#pendingChange = {}
       this.#show()
@@ -86,12 +82,14 @@ export class UserSettingsUseCase {
 
   async #save(settings: UserSettingsModel): Promise<void> {
     this.#publish(settings)
-    await this.keyValueStore.put(box, key, settings)
+    await this.userFolder.current.value?.database.put(box, key, settings)
   }
 
   async #restore(): Promise<void> {
     try {
-      const stored = await this.keyValueStore.get(box, key)
+      const folder = this.userFolder.current.value
+      const stored = await folder?.database.get(box, key)
+      if (folder !== this.userFolder.current.value) return
       if (stored) this.#publish(UserSettingsModel.parse(stored))
       else AppLogger.d("UserSettingsUseCase: doesn't have local settings for restore")
     } catch (error) {

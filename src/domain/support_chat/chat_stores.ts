@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { provideWhileSignedIn } from '../../kernel/scope'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
@@ -21,7 +21,7 @@ const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.t
 
 /** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
-  static readonly provided = provideWhileAppIsOpen(
+  static readonly provided = provideWhileSignedIn(
     get => new SupportChatDbProvider(get(KeyValueStore), supportChatTableName, StoredChatMessage),
   )
 
@@ -84,7 +84,7 @@ const storedSession = (session: ChatSessionModel): JsonObject => ({
 })
 
 export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
-  static readonly provided = provideWhileAppIsOpen(
+  static readonly provided = provideWhileSignedIn(
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 

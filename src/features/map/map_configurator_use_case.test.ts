@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
-import { createInMemoryClearCache } from '../../storage/in_memory_preference_store'
-import { PreferenceStore } from '../../storage/preference_store'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 
 it('uses the built-in addresses for maps that are missing in the server’s configuration', async () => {
@@ -9,7 +8,7 @@ it('uses the built-in addresses for maps that are missing in the server’s conf
   const privateLands = { url: 'https://parcels.example/', query: 'https://owners.example/' }
   const configurator = new MapConfiguratorUseCase(
     { send: async () => ({ maps: { private_lands: privateLands, hunting_lands: null } }) as never },
-    new PreferenceStore(storage, createInMemoryClearCache(storage)),
+    createInMemoryPreferenceStore(storage),
   )
   const landAddresses = () => {
     const lands = configurator.mapConfig.features.filter(({ type }) => type.endsWith('LandsStyle'))

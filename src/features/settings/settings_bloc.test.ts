@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
@@ -21,7 +22,7 @@ import { SettingsBloc } from './settings_bloc'
 
 const untilTestEnds = expectNoResourceLeaks()
 const camera = AppCameraModel.parse({ id: '300_1', cloudId: 1, imei: '1', model: 300, name: 'GATE', email: '' })
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 const messages = vi.fn()
 const loadOne = vi.fn(async () => 'found' as const)
 const refused = new AppFailure('refused', 'on purpose', { status: 403 })
@@ -104,7 +105,7 @@ function failing(error: AppFailure): Promise<never> {
 const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   serverSettings = { timeFormat: '12H', dvrMode: true, informationBar: true, onDemandMode: false }
   status = 'Applied'
   sent = []

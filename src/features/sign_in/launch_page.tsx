@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
-import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -24,10 +23,7 @@ export default function LaunchPage() {
   const specialMode = useDependency(SpecialModeUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()
-  const tokens = useDependency(TokenStorageUseCase)
-  const [isLocked, setIsLocked] = useState(false)
 
-  useEffect(() => void tokens.isLocked().then(setIsLocked), [tokens])
   useEffect(() => {
     LaunchScreenController.release()
     analytics.track('Welcome Screen')
@@ -77,12 +73,9 @@ export default function LaunchPage() {
         <Button look="outlined" onClick={signUp} data-testid="login-signUp">
           {texts.launchSignUp}
         </Button>
-        {/* The demo would replace a locked user's data, including changes that haven't been sent yet. */}
-        {!isLocked && (
-          <Button onClick={() => void startDemo()} data-testid="login-demo">
-            {texts.launchDemo}
-          </Button>
-        )}
+        <Button onClick={() => void startDemo()} data-testid="login-demo">
+          {texts.launchDemo}
+        </Button>
       </footer>
     </main>
   )

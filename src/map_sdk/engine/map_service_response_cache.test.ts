@@ -17,12 +17,19 @@ function stubCaches() {
   return { put }
 }
 
+/** Creates a cache that uses the browser cache of a signed-in user. */
+function createCache(): MapServiceResponseCache {
+  const cache = new MapServiceResponseCache(2)
+  cache.moveTo('of Jo')
+  return cache
+}
+
 const textsOf = (cache: MapServiceResponseCache, urls: readonly string[]) =>
   Promise.all(urls.map(async url => (await cache.get(url))?.text()))
 
-it('returns responses after a restart, replaces the oldest tile first, and deletes all at sign-out', async () => {
+it('returns responses after a restart, replaces the oldest tile first, and returns nothing after a sign-out', async () => {
   stubCaches()
-  const cache = new MapServiceResponseCache(2)
+  const cache = createCache()
   const add = (url: string, text: string) => cache.add(url, new Blob([text]), new Headers({ Expires: 'soon' }))
   await add('style', 'style')
   await add('/1/0/0', 'old')
@@ -31,20 +38,20 @@ it('returns responses after a restart, replaces the oldest tile first, and delet
   await add('/1/0/0', 'new')
   await add('/1/1/1', 'c')
   expect((await cache.get('/1/0/0'))?.headers.get('Expires')).toBe('soon')
-  const restarted = new MapServiceResponseCache(2)
+  const restarted = createCache()
   const urls = ['style', '/1/0/0', '/1/0/1', '/1/1/1']
   expect(await textsOf(restarted, urls)).toEqual(['style', 'new', undefined, 'c'])
-  await restarted.clear()
+  restarted.moveTo(undefined)
   expect(await textsOf(restarted, urls)).toEqual([undefined, undefined, undefined, undefined])
 })
 
 it('works without a cache if the phone’s storage is full or missing', async () => {
   stubCaches().put.mockRejectedValue(new Error('full'))
-  const full = new MapServiceResponseCache(2)
+  const full = createCache()
   await full.add('a', new Blob(['a']), new Headers())
   expect(await full.get('a')).toBeUndefined()
   vi.stubGlobal('caches', undefined)
-  const missing = new MapServiceResponseCache(2)
+  const missing = createCache()
   await missing.add('a', new Blob(['a']), new Headers())
   expect(await missing.get('a')).toBeUndefined()
 })

@@ -1,6 +1,5 @@
 import { reportError } from '../../kernel/error_reporting'
 
-const cacheName = 'map'
 /** Maximum number of tiles, and of all other responses. Enough for the surroundings of some cameras, in about 30 MB. */
 const maxResponses = 600
 
@@ -18,6 +17,7 @@ interface OpenedCache {
  * fails, maps work without this cache.
  */
 export class MapServiceResponseCache {
+  #name: string | undefined
   #opened: Promise<OpenedCache | undefined> | undefined
   #isErrorReported = false
 
@@ -51,14 +51,18 @@ export class MapServiceResponseCache {
     })
   }
 
-  /** Deletes all responses, since they tell where the user's cameras are. */
-  async clear(): Promise<void> {
+  /**
+   * Uses the browser cache with this name from now on. Each user has their own, since the responses tell where their
+   * cameras are. Undefined while nobody is signed in: then nothing is stored.
+   */
+  moveTo(name: string | undefined): void {
+    this.#name = name
     this.#opened = undefined
-    await globalThis.caches?.delete(cacheName)
   }
 
   #open(): Promise<OpenedCache | undefined> {
-    this.#opened ??= openCache().catch(error => this.#recoverFrom(error))
+    if (this.#name === undefined) return Promise.resolve(undefined)
+    this.#opened ??= openCache(this.#name).catch(error => this.#recoverFrom(error))
     return this.#opened
   }
 
@@ -71,8 +75,8 @@ export class MapServiceResponseCache {
   }
 }
 
-async function openCache(): Promise<OpenedCache> {
-  const cache = await caches.open(cacheName)
+async function openCache(name: string): Promise<OpenedCache> {
+  const cache = await caches.open(name)
   return { cache, urls: new Set((await cache.keys()).map(({ url }) => url)) }
 }
 

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
@@ -19,7 +20,7 @@ interface Action {
 }
 
 const untilTestEnds = expectNoResourceLeaks()
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 const messages = vi.fn()
 const noConnection = new AppFailure('unreachable', 'on purpose')
 
@@ -91,7 +92,7 @@ function start() {
 }
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   messages.mockReset()
   serverRecords = {
     gate: { name: 'GATE', timezone: 'America/Chicago', hopperSize: 200 },

@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
@@ -21,7 +22,7 @@ const untilTestEnds = expectNoResourceLeaks()
 const device = (id: string): DeviceToConfigure => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
 const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()
-const boxes = new KeyValueStore()
+const boxes = new KeyValueStore('test')
 const noConnection = new AppFailure('unreachable', 'on purpose')
 const didNotGoThrough = 'Your last change to GATE didn’t go through. Check the settings.'
 
@@ -103,7 +104,7 @@ const isSettled = ({ deviceQueue }: ReturnType<typeof start>) =>
   vi.waitFor(() => expect(deviceQueue.pending.value).toEqual([]))
 
 beforeEach(async () => {
-  await boxes.clear()
+  await deleteDB('test')
   messages.mockReset()
   const first = { timeFormat: '12H', photoBurst: 5, uploadFrequency: 'instant', falseTrigger: 'off', buckSpot: false }
   serverSettings = { gate: first, barn: { ...first, falseTrigger: 'lite' } }
@@ -233,7 +234,7 @@ it('sends the newer of two changes last, even if the phone’s clock was set bac
   before.deviceQueue.dispose()
   const [change] = await new QueuedDeviceChangesDbProvider(boxes).getAll()
   if (!change) throw new Error('The change isn’t stored')
-  await boxes.clear()
+  await deleteDB('test')
   const daysLater = String(Date.now() + 3 * 86_400_000)
   await new QueuedDeviceChangesDbProvider(boxes).put({ ...change, key: daysLater })
 

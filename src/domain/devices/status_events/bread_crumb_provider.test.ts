@@ -3,9 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
-import type { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
-import { createInMemoryClearCache } from '../../../storage/in_memory_preference_store'
-import { PreferenceStore } from '../../../storage/preference_store'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
+import type { PreferenceStore } from '../../../storage/preference_store'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 
 type Active = Readonly<Record<string, readonly string[]>>
@@ -19,7 +18,6 @@ const catalogue = [
 let active: Active | Error
 let deviceIds: Subject<readonly string[] | undefined>
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
-let clearCache: ClearCacheUseCase
 let preferences: PreferenceStore
 let opened: BreadCrumbProvider[]
 let callFromNativeApp: () => void
@@ -50,8 +48,7 @@ const marks = (provider: BreadCrumbProvider) => Object.fromEntries(provider.even
 
 beforeEach(() => {
   const storage = new InMemorySynchronousStorage()
-  clearCache = createInMemoryClearCache(storage)
-  preferences = new PreferenceStore(storage, clearCache)
+  preferences = createInMemoryPreferenceStore(storage)
   deviceIds = new Subject()
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   opened = []
@@ -100,7 +97,7 @@ it('shows no events of the previous user, even if a response arrives late', asyn
   await provider.refresh()
   const late = provider.refresh()
   provider.dispose()
-  await clearCache.clearAll()
+  preferences = createInMemoryPreferenceStore()
   await late
   expect(marks(open())).toEqual({})
 })

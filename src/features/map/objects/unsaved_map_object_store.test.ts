@@ -8,7 +8,7 @@ import { MapShapeFormBloc } from './map_shape_form_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
 import { UnsavedMapObjectStore } from './unsaved_map_object_store'
 
-const keyValueStore = new KeyValueStore()
+const keyValueStore = new KeyValueStore('test')
 beforeEach(() => keyValueStore.clearBox('MapWorkDB'))
 
 /** Loads the unsaved changes that are stored on the phone, like the app does after a restart. */
