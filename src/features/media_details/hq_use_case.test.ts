@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { HqUseCase } from './hq_use_case'
 
 const item = {
@@ -11,34 +12,68 @@ const item = {
   device: { physicalDeviceIdentifier: 'cam', name: 'Creek' },
 } as GalleryItemModel
 
-it.each([
-  ['the plan has videos left', { code: undefined, isAllowed: true }, 'done', ['request']],
-  ['the plan is used up', { code: 'HqVideoSubscriptionLimit', isAllowed: true }, 'done', ['request', 'purchase']],
-  ['the user wants to be asked', { code: 'HqVideoSubscriptionLimit', isAllowed: false }, 'videoLimit', ['request']],
-  ['the camera is busy', { code: 'MaxPendingHqVideosPerDeviceReached', isAllowed: true }, 'pendingLimit', ['request']],
-])(
-  'buys a video by itself only after the plan has refused it: %s',
-  async (_, { code, isAllowed }, outcome, expected) => {
-    const sent: string[] = []
-    const hq = new HqUseCase({
-      cloud: {
-        send: async <T>(_: ApiCall<T>) => {
-          sent.push('request')
-          if (code) throw new AppFailure('refused', 'no', { status: 400, code })
-          return undefined as T
-        },
+interface Server {
+  /** Responds to a request for the video. Rejects if the server refuses it. */
+  readonly respond: () => Promise<void>
+  readonly isAllowed?: boolean
+  readonly status?: GalleryItemModel['hqPhotoStatus'] | undefined
+}
+
+/** Creates the use case, and a list to which it adds each request for a video and each purchase. */
+function createHqUseCase({ respond, isAllowed = true, status = 'notRequested' }: Server) {
+  const sent: string[] = []
+  const hq = new HqUseCase({
+    cloud: {
+      send: async <T>({ method }: ApiCall<T>) => {
+        if (method === 'GET') return { hqPhotoStatus: status }
+        sent.push('request')
+        return respond()
       },
-      gatekeeper: { isOn: () => false },
-      devices: { cameras: { find: () => undefined } },
-      analytics: { track: () => {} },
-      automaticPurchases: { isAllowedFor: async () => isAllowed },
-      purchases: {
-        pay: async () => {
-          sent.push('purchase')
-          return { outcome: 'paid' }
-        },
+    },
+    gatekeeper: { isOn: () => false },
+    devices: { cameras: { find: () => undefined } },
+    analytics: { track: () => {} },
+    automaticPurchases: { isAllowedFor: async () => isAllowed },
+    purchases: {
+      pay: async () => {
+        sent.push('purchase')
+        return { outcome: 'paid' }
       },
-    } as never)
+    },
+  } as never)
+  return { hq, sent }
+}
+
+const refuse = (code: string) => async () => {
+  throw new AppFailure('refused', 'no', { status: 400, code })
+}
+const refuseForLimit = refuse('HqVideoSubscriptionLimit')
+
+describe('buys a video by itself only after the plan has refused it', () => {
+  it.each<[string, Server, string, string[]]>([
+    ['the plan has videos left', { respond: async () => {} }, 'done', ['request']],
+    ['the plan is used up', { respond: refuseForLimit }, 'done', ['request', 'purchase']],
+    ['the user wants to be asked', { respond: refuseForLimit, isAllowed: false }, 'videoLimit', ['request']],
+    ['the camera is busy', { respond: refuse('MaxPendingHqVideosPerDeviceReached') }, 'pendingLimit', ['request']],
+    ['an earlier request got the last video', { respond: refuseForLimit, status: 'pending' }, 'done', ['request']],
+  ])('%s', async (_, server, outcome, expected) => {
+    const { hq, sent } = createHqUseCase(server)
     expect([await hq.request(item), sent]).toEqual([outcome, expected])
-  },
-)
+  })
+})
+
+it.each([
+  ['first', [0, 1]],
+  ['last', [1, 0]],
+])('buys a video once if it was requested twice and the first request is refused %s', async (_, order) => {
+  const refusals: (() => void)[] = []
+  const respond = () => new Promise<void>(resolve => refusals.push(resolve)).then(refuseForLimit)
+  const { hq, sent } = createHqUseCase({ respond })
+  const results = [hq.request(item), hq.request(item)]
+  for (const index of order) {
+    refusals[index]?.()
+    await waitForPendingPromises()
+  }
+  expect(await Promise.all(results)).toEqual(['done', 'done'])
+  expect(sent).toEqual(['request', 'request', 'purchase'])
+})

@@ -1,3 +1,4 @@
+import { getMediaById } from '../../cloud/api_calls/gallery'
 import { cancelHq, requestHq } from '../../cloud/api_calls/high_quality_versions'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -56,6 +57,9 @@ const dependenciesOf = (get: DependencyGetter) => ({
 export class HqUseCase {
   static readonly provided = provideWhileSignedIn(get => new HqUseCase(dependenciesOf(get)))
 
+  /** The result of the newest request for each photo or video, by GUID. */
+  readonly #newest = new Map<string, Promise<HighQualityMediaRequestOutcome>>()
+
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /** Whether the item's camera can send a high-quality version, and the user may request it. */
@@ -68,13 +72,20 @@ export class HqUseCase {
    * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional
    * video is bought if the plan has none left. If `force` is undefined, the user's setting decides.
    */
-  async request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
+  request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request')
-    const outcome = await this.#request(item, force === true)
-    const { device } = item
-    if (outcome !== 'videoLimit' || force !== undefined || !device) return outcome
-    const isBought = await this.services.automaticPurchases.isAllowedFor(device.physicalDeviceIdentifier, device)
-    return isBought ? this.#request(item, true) : outcome
+    const result: Promise<HighQualityMediaRequestOutcome> = this.#request(item, force === true).then(async outcome => {
+      if (outcome !== 'videoLimit' || force !== undefined) return outcome
+      const [status, isAllowed] = await Promise.all([this.#loadStatus(item), this.#mayBuyWithoutAsking(item)])
+      // The same request was sent before and got the plan's last video, but its response was lost.
+      if (status === 'pending' || status === 'completed') return 'done'
+      if (status !== 'notRequested' || !isAllowed) return outcome
+      // If the user has stopped waiting and tapped again, only the newest request buys. Otherwise, each of them would.
+      const newest = this.#newest.get(item.imageGuid)
+      return newest && newest !== result ? newest : this.#request(item, true)
+    })
+    this.#newest.set(item.imageGuid, result)
+    return result
   }
 
   async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
@@ -100,6 +111,17 @@ export class HqUseCase {
       AppLogger.e(`HQ request of ${item.imageGuid} was not cancelled`, error)
       return AppFailure.from(error).kind === 'unclear' ? 'unclear' : 'failed'
     }
+  }
+
+  async #mayBuyWithoutAsking({ device }: GalleryItemModel): Promise<boolean> {
+    if (!device) return false
+    return this.services.automaticPurchases.isAllowedFor(device.physicalDeviceIdentifier, device)
+  }
+
+  /** Loads the server's current status of the request. Undefined if that fails. */
+  async #loadStatus(item: GalleryItemModel): Promise<GalleryItemModel['hqPhotoStatus'] | undefined> {
+    const current = await this.services.cloud.send(getMediaById(item, this.#version)).catch(() => undefined)
+    return current?.hqPhotoStatus
   }
 
   async #buy(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
