@@ -139,7 +139,10 @@ export class CloudGalleryUseCase {
 
   async countTrash(signal: AbortSignal): Promise<number> {
     const request = { ...createGalleryFilterRequest(unrestrictedGalleryFilter), isTrashed: true }
-    return (await this.cloud.send(getMediaCount(request), { signal })) ?? 0
+    const count = await this.cloud.send(getMediaCount(request, { ignoreCache: true }), { signal })
+    // Don't take this for 0: the number decides whether everything in the trash may be deleted.
+    if (count === undefined) throw new AppFailure('unreadable', 'The response contains no count')
+    return count
   }
 
   async #load(operation: ApiCall<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {

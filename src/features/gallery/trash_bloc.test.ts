@@ -104,6 +104,29 @@ it('permanently deletes all except some, including photos that aren’t loaded, 
   expect(forget).not.toHaveBeenCalledWith(kept.imageUrls[0])
 })
 
+it.each([
+  ['deletes nothing after “select all” if another phone', false, { count: 300, isDeleted: false, left: 340 }],
+  [
+    'deletes only the listed photos if the list is complete and another phone',
+    true,
+    { count: 260, isDeleted: true, left: 80 },
+  ],
+])('%s adds photos while the user is asked', async (_, isComplete, expected) => {
+  const trash = await openTrash()
+  while (isComplete && trash.paging.value !== 'complete') await trash.loadMore()
+  trash.selection.toggleAll()
+  const addPhotos = (name: string) => photos.push(...Array.from({ length: 40 }, (_, at) => ({ imageGuid: name + at })))
+  addPhotos('before')
+  await trash.updateTotal(new AbortController().signal)
+  const { count } = trash.selection
+  addPhotos('after')
+  const isDeleted = await trash.run('remove', new MediaBatchOperation(count)).then(
+    () => true,
+    () => false,
+  )
+  expect({ count, isDeleted, left: photos.length }).toEqual(expected)
+})
+
 it('loads up to the last photo despite an invalid one and photos that are restored meanwhile', async () => {
   photos = photos.map((photo, at) => (at === 5 ? { imageGuid: null as unknown as string } : photo))
   const trash = await openTrash(49)

@@ -152,6 +152,17 @@ export class TrashBloc implements GalleryGridDataSource {
     return this.selection.deselectProtected('removePhoto')
   }
 
+  /**
+   * After "select all", updates the total: another phone may have put more media into the trash since the page was
+   * opened. Rejects if they can't be counted.
+   */
+  async updateTotal(signal: AbortSignal): Promise<void> {
+    if (this.selection.chosen.value?.allUploadedUntil === undefined) return
+    // If the list is complete, only its items are changed, so media that came later don't count.
+    const isComplete = this.#paging.value === 'complete'
+    this.#list.setTotal(isComplete ? this.#list.items.length : await this.media.countTrash(signal))
+  }
+
   async #loadAll(signal: AbortSignal): Promise<void> {
     while (this.#paging.value !== 'complete') {
       await this.loadMore(200)
@@ -196,6 +207,10 @@ export class TrashBloc implements GalleryGridDataSource {
   async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     const { items } = this.selection
     try {
+      // More media may have come into the trash since the user was asked. Those would be changed, too.
+      if ((await this.media.countTrash(operation.signal)) > (this.total.value ?? 0))
+        throw new AppFailure('unexpected', 'There are more media in the trash than the user was told')
+      if (operation.isCancelled) return
       await this.cloud.send(operations[action].allBut(excluded.size > 0 ? [...excluded] : null), {
         signal: operation.signal,
       })

@@ -79,10 +79,17 @@ export function useTrashActions(trash: TrashBloc) {
       }
     }
 
-    /** Deselects media of cameras that the user may only view. Resolves to whether there were none. */
-    const checkRights = async () => {
+    /**
+     * Deselects media of cameras that the user may only view, and counts the others again. Resolves to whether the user
+     * can be asked to confirm the action.
+     */
+    const checkSelection = async () => {
       try {
-        const leftOut = await feedback.whileLoading(signal => trash.deselectProtected(signal))
+        const leftOut = await feedback.whileLoading(async signal => {
+          const names = await trash.deselectProtected(signal)
+          await trash.updateTotal(signal)
+          return names
+        })
         if (leftOut.length > 0) feedback.showMessage(texts.protectedLeftOut(leftOut))
         return leftOut.length === 0
       } catch (error) {
@@ -92,7 +99,7 @@ export function useTrashActions(trash: TrashBloc) {
     }
 
     return async (action: keyof typeof actionTexts) => {
-      if (!(await checkRights())) return
+      if (!(await checkSelection())) return
       const { event, title, message, action: verb, tone } = actionTexts[action]
       const mode = selection.chosen.value?.allUploadedUntil === undefined ? 'Select' : 'Select All'
       const { count } = selection
