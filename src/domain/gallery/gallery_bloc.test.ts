@@ -33,14 +33,22 @@ const photo = (number: number) => ({
   uploadedTime: new Date(Date.UTC(2024, 4, 1) + number * 60_000 + 5000).toISOString(),
 })
 
+interface ListRequest {
+  readonly skipCount: number | null
+  readonly takeCount: number
+  readonly createdDateTime: string
+  readonly uploadedDateTime: string
+}
+
 class FakeCloud {
   photos = Array.from({ length: 120 }, (_, index) => photo(120 - index))
   status = 200
   readonly favorites: boolean[] = []
-  readonly listRequests: { skipCount: number; takeCount: number; createdDateTime: string; uploadedDateTime: string }[] =
-    []
+  readonly listRequests: ListRequest[] = []
   /** Responses wait for these promises, in the order of the requests. */
   readonly gates: Promise<void>[] = []
+
+  getPage = ({ skipCount, takeCount }: ListRequest) => this.photos.slice(skipCount ?? 0, (skipCount ?? 0) + takeCount)
 
   lastUpload = () => this.photos.reduce((last, each) => (each.uploadedTime > last.uploadedTime ? each : last), photo(0))
 
@@ -57,8 +65,7 @@ class FakeCloud {
       const request = JSON.parse(String(init.body))
       if (request.imagesOrderField === 'UploadedTime') return Response.json({ images: [this.lastUpload()] })
       this.listRequests.push(request)
-      const { skipCount, takeCount } = request
-      const images = this.photos.slice(skipCount ?? 0, (skipCount ?? 0) + takeCount)
+      const images = this.getPage(request)
       await this.gates.shift()
       return this.status === 200 ? Response.json({ images }) : new Response('{}', { status: this.status })
     }
@@ -149,6 +156,23 @@ it('loads pages up to the end, then sends no more requests', async () => {
     uploadedDateTime: photo(21).uploadedTime,
   })
   expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
+})
+
+it('stops at the end of the list if the server repeats its last photo there', async () => {
+  cloud.getPage = ({ createdDateTime: from }) =>
+    cloud.photos.filter(({ createdDateTime }) => !from || createdDateTime <= from).slice(0, 50)
+  const gallery = openGallery()
+  await gallery.refresh()
+  while (gallery.paging.value !== 'complete') await gallery.loadMore(200)
+  expect(guids(gallery)).toEqual(cloud.photos.map(({ imageGuid }) => imageGuid))
+
+  // Another phone deletes the photo that the user is looking at, and then all photos.
+  cloud.photos = cloud.photos.slice(0, 110)
+  await gallery.renewAddresses(gallery.items[119] as never)
+  gallery.scrollPosition = { guid: 'photo5', rowTopPx: 0, scrollTopPx: 0 }
+  cloud.photos = Array.from({ length: 60 }, (_, index) => photo(180 - index))
+  await gallery.refresh()
+  expect(guids(gallery)).toHaveLength(60)
 })
 
 it('shows a photo once if the server’s list has shifted between two pages', async () => {

@@ -40,6 +40,12 @@ export const createNextPageRequest = (item: GalleryItemModel | undefined): Galle
   uploadedDateTime: item?.uploadedTime,
 })
 
+/**
+ * Whether the server's list ends with this page. Servers may send fewer items than requested, but never fewer than 50
+ * before the end. An empty page may never come: after the last item, some servers send that item again.
+ */
+export const isLastPage = (page: readonly GalleryItemModel[]): boolean => page.length < 50
+
 /** The items after the last one, and how many positions they are ahead in the server's list. Empty at its end. */
 interface NextPage {
   readonly items: readonly GalleryItemModel[]
@@ -130,7 +136,7 @@ export class GalleryMediaStore {
       if (removalCount !== this.#removalCount) return this.loadNext(load)
       const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
       const items = this.#findNextItems(remaining)
-      if (items.length > 0 || page.length === 0) return { items, positionCount: skippedCount + remaining.length }
+      if (items.length > 0 || isLastPage(page)) return { items, positionCount: skippedCount + remaining.length }
       skippedCount += page.length
       last = page.at(-1)
     }
