@@ -322,6 +322,22 @@ it('ends when the minutes of the plan are used up', async () => {
   view.end()
 })
 
+it('goes on if the server refuses to tell the camera’s state, and uses the next one that it gets', async () => {
+  const view = setUp()
+  await view.begin()
+  view.show()
+  view.answers.state = () => {
+    throw new AppFailure('refused', 'There is no state yet', { status: 404, code: 'StateNotFound' })
+  }
+  await view.wait(10_000)
+  expect(view.bloc.ended.value).toBeUndefined()
+  delete view.answers.state
+  view.report('streamFailed', 'lowBatteryDay')
+  await view.wait(3000)
+  expect(view.bloc.ended.value).toBe('lowBattery')
+  view.end()
+})
+
 it('ignores the camera’s previous state until the server has accepted the start', async () => {
   const view = setUp()
   let accept = () => {}

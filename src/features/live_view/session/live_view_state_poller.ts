@@ -11,9 +11,6 @@ const normalIntervalMs = 3000
 /** Polling interval while the camera turns. It's short because the user is waiting for the end of the turn. */
 const turningIntervalMs = 1000
 
-/** HTTP statuses of responses that the user has no access to the camera, for example since its owner has removed it. */
-const accessLostStatuses: readonly (number | undefined)[] = [403, 404]
-
 /** Polls the camera's state during a live view. If a request fails, the last state stays. */
 export class LiveViewStatePoller {
   readonly #state = new BehaviorSubject<LiveViewStateModel | undefined>(undefined)
@@ -72,8 +69,8 @@ export class LiveViewStatePoller {
         if (!signal.aborted && !isDeepEqual(state, this.#state.value)) this.#state.next(state)
         return 'again'
       } catch (error) {
-        const { kind, status } = AppFailure.from(error)
-        if (signal.aborted || kind !== 'refused' || !accessLostStatuses.includes(status)) throw error
+        // The server may also refuse the request for other reasons, for example because there is no state yet.
+        if (signal.aborted || !AppFailure.from(error).deviceRefusal) throw error
         this.onAccessLost()
         return 'done'
       }
