@@ -14,10 +14,10 @@ export const isExpiredUrlStatusCode = (status: number | undefined): boolean =>
 
 /**
  * Whether requests for this URL need the media token. Only the media host may get it, so the exact origin is compared. A
- * URL with a query is signed and needs no token.
+ * signed URL needs no token.
  */
 export function needsMediaToken(url: string): boolean {
   if (!URL.canParse(url)) return false
   const { origin, search } = new URL(url)
-  return origin === new URL(AppConfig.mediaHost).origin && search === ''
+  return origin === new URL(AppConfig.mediaHost).origin && !/signature=/i.test(search)
 }

@@ -91,9 +91,10 @@ it('sends the token only to the media host, and only if the URL isn’t signed',
   const other = `${AppConfig.mediaHost}.other.test/a.jpg`
   void loader.load(other.replace(':4402', ''), { group: 'home', order: 0 }, signal)
   void load('a')
-  void load('b?signature=1')
+  void load('b?version=2')
+  void load('c?Expires=1&Signature=1')
   await settle()
-  expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old', null])
+  expect(requests.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old', 'Bearer old', null])
 })
 
 it('keeps images out of the browser’s own cache, which a sign-out doesn’t clear', async () => {
