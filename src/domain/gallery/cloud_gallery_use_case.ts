@@ -40,6 +40,7 @@ import { createOptionalSchema, createSchemaWithFallback } from '../../models/jso
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
+import { galleryErrorTexts as texts } from './gallery_error_texts'
 
 /**
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the
@@ -192,16 +193,18 @@ export class CloudGalleryUseCase {
     }
   }
 
+  /** Resolves to the changed items. Items that no longer exist are missing there. */
   updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
-    return this.changeExisting(items, existing => {
+    return this.changeExisting(items, async existing => {
       const updates = existing.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
-      return this.cloud.send(updateFavorites(updates, this.#version))
+      await this.cloud.send(updateFavorites(updates, this.#version))
+      return existing
     })
   }
 
   /**
    * Calls `change`. If the server refuses it because some items were deleted, for example by another phone, removes
-   * them from all galleries and changes the others.
+   * them from all galleries and changes the others. Rejects with an explanation for the user if none is left.
    */
   async changeExisting<T>(
     items: readonly GalleryItemModel[],
@@ -211,8 +214,10 @@ export class CloudGalleryUseCase {
       return await change(items)
     } catch (error) {
       const existing = AppFailure.from(error).kind === 'refused' ? await this.#removeMissing(items) : items
-      if (existing.length === items.length || existing.length === 0) throw error
-      return change(existing)
+      if (existing.length === items.length) throw error
+      if (existing.length > 0) return change(existing)
+      const explanation = items.length === 1 ? texts.itemMissing : texts.itemsMissing
+      throw new AppFailure('refused', 'The items no longer exist', { cause: error, explanation })
     }
   }
 

@@ -56,9 +56,12 @@ class FakeCloud {
     const { pathname } = new URL(address)
     if (pathname.endsWith('/images/count')) return Response.json(this.photos.length)
     if (pathname.endsWith('/update-favorites')) {
-      const [{ isFavorite }] = JSON.parse(String(init.body))
-      this.favorites.push(isFavorite)
+      const updates: { readonly imageGuid: string; readonly isFavorite: boolean }[] = JSON.parse(String(init.body))
+      this.favorites.push(updates[0]?.isFavorite === true)
       await this.gates.shift()
+      const guids = this.photos.map(({ imageGuid }) => imageGuid)
+      if (updates.some(({ imageGuid }) => !guids.includes(imageGuid)))
+        return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
       return this.status === 200 ? Response.json({ updatedImages: [] }) : new Response('{}', { status: this.status })
     }
     if (/\/images(-list)?$/.test(pathname)) {
@@ -425,6 +428,21 @@ describe('a favorite', () => {
     cloud.status = 500
     await gallery.favorites.update(firstOf(gallery), true)
     expect([firstOf(gallery).isFavorite, showMessage.mock.calls.length]).toEqual([false, 1])
+  })
+
+  it('isn’t counted if another phone has deleted its photo, and the user learns this if no photo is left', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    const [first, second, third] = gallery.items
+    if (!first || !second || !third) throw new Error('no items')
+    cloud.photos = cloud.photos.slice(1)
+    expect(await gallery.favorites.addAll([first, second, third])).toBe(2)
+    expect(guids(gallery)[0]).toBe(second.imageGuid)
+    expect(showMessage).not.toHaveBeenCalled()
+    cloud.photos = cloud.photos.slice(1)
+    await gallery.favorites.update(firstOf(gallery), false)
+    expect(guids(gallery)[0]).toBe(third.imageGuid)
+    expect(showMessage.mock.lastCall?.[0]).toMatchObject({ explanation: 'This photo or video is no longer there.' })
   })
 
   it('leaves the list of favorites when it is unmarked, but not the stored first page', async () => {

@@ -41,22 +41,24 @@ export class GalleryFavorites {
     if (this.filter.value.onlyFavorites && !saved) this.list.remove(new Set([imageGuid]))
   }
 
-  /** Marks all these items as favorites. Resolves to false if the request fails. */
-  async addAll(chosen: readonly GalleryItemModel[]): Promise<boolean> {
+  /**
+   * Marks all these items as favorites. Resolves to the number of added favorites, or to undefined if the request fails.
+   */
+  async addAll(chosen: readonly GalleryItemModel[]): Promise<number | undefined> {
     const items = chosen.filter(item => !item.isFavorite)
-    if (items.length === 0) return true
+    if (items.length === 0) return 0
     this.feedback.clearMessage()
     try {
-      await this.cloud.updateFavorites(items, true)
+      const added = await this.cloud.updateFavorites(items, true)
+      for (const item of added) {
+        this.list.setFavorite(item.imageGuid, true, { isSaved: true })
+        void this.firstPages.updateItem({ ...item, isFavorite: true })
+      }
+      return added.length
     } catch (error) {
       this.#reportFailure(error)
-      return false
+      return undefined
     }
-    for (const item of items) {
-      this.list.setFavorite(item.imageGuid, true, { isSaved: true })
-      void this.firstPages.updateItem({ ...item, isFavorite: true })
-    }
-    return true
   }
 
   #reportFailure(error: unknown): void {

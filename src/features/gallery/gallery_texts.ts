@@ -28,7 +28,6 @@ export const galleryTexts = defineTexts({
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. You can view them, but not tag them.`,
   tagsAdded: (tagged: PhotoAndVideoCount) =>
     `${formatPhotoAndVideoCount(tagged)} ${tagged.count === 1 ? 'has' : 'have'} new tags.`,
-  taggedMissing: 'These photos are no longer there.',
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
@@ -59,6 +58,7 @@ export const galleryTexts = defineTexts({
   galleryFavoritesLimit: (most: number) => `You can add up to ${most} photos to your favorites at once.`,
   galleryFavoriteAddedMessage: (count: number) =>
     count === 1 ? 'Added to your favorites' : `${count} added to your favorites`,
+  alreadyFavorites: 'Already in your favorites',
   galleryAddToFavoriteSharedCameraItem: 'Photos from cameras you can only view weren’t added.',
   sharingNeedsFewer: 'That’s too many to share at once. Select up to 10 photos.',
   mark4K: '4K',

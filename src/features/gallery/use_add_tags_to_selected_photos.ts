@@ -1,6 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { galleryErrorTexts } from '../../domain/gallery/gallery_error_texts'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
@@ -32,7 +33,7 @@ export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
       if (AppFailure.from(error).kind === 'cancelled') return false
       AppLogger.e('Failed to save the tags of the selected photos', error)
       if (gallery.selection.items.length === 0) {
-        feedback.showMessage(texts.taggedMissing, { type: 'error' })
+        feedback.showMessage(galleryErrorTexts.itemsMissing, { type: 'error' })
         return false
       }
       const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }

@@ -39,10 +39,11 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       return
     }
     const allowed = selection.items.filter(item => isGalleryItemActionAllowed(item, 'favoritePhoto'))
-    const isSaved = await feedback.whileLoading(gallery.favorites.addAll(allowed)).catch(() => false)
-    if (!isSaved) return
+    const count = await feedback.whileLoading(gallery.favorites.addAll(allowed)).catch(() => undefined)
+    if (count === undefined) return
     if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
-    else feedback.showMessage(texts.galleryFavoriteAddedMessage(allowed.length), { type: 'successful' })
+    else if (count === 0) feedback.showMessage(texts.alreadyFavorites)
+    else feedback.showMessage(texts.galleryFavoriteAddedMessage(count), { type: 'successful' })
   }
 
   const share = async () => {
