@@ -57,6 +57,7 @@ for (const { browser, isSafari } of [
     let leaveCount = 0
     for (const [camera, leave] of Object.entries(waysToLeave)) {
       await watch(page, camera)
+      await expect(page.getByRole('status').filter({ hasText: /^Live$/ })).toBeAttached()
       await expectToPlay(liveVideo(page))
       if (isSafari) {
         await page.getByRole('button', { name: 'Turn on sound' }).tap()

@@ -58,6 +58,9 @@ test('marks a photo as favorite, requests its high-quality version and deletes i
   await tool(page, 'Delete').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
   await expect(title(page)).toHaveText(/ of 599$/)
+  // Screen readers announce this, because the focus returns to the button that now deletes the next photo.
+  await expect(page.getByRole('status').filter({ hasText: 'Deleted' })).toBeAttached()
+  await expect(tool(page, 'Delete')).toBeFocused()
 })
 
 test('estimates the score of a buck’s antlers', async ({ page }) => {

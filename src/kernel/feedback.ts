@@ -65,6 +65,7 @@ export interface ToastMessageState {
   readonly type: MessageType
   readonly action?: ToastMessageAction | undefined
   readonly staysDuringWork?: boolean | undefined
+  readonly isForScreenReaders?: boolean | undefined
 }
 
 export interface ToastMessageOptions {
@@ -83,6 +84,8 @@ export interface ToastMessageOptions {
    * fails, the error is added to this message instead of replacing it.
    */
   readonly staysDuringWork?: boolean
+  /** Hides the message visually, for a result that everyone else sees anyway. Screen readers announce it. */
+  readonly isForScreenReaders?: boolean
 }
 
 interface DialogOptions {
@@ -248,7 +251,7 @@ export class Feedback {
   }
 
   showMessage(requestedText: string, options: ToastMessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
+    const { type = 'info', force = false, staticText = false, action, staysDuringWork, isForScreenReaders } = options
     const message = staticText ? { text: requestedText, type } : this.#adaptToSituation(requestedText, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
@@ -256,7 +259,7 @@ export class Feedback {
     const shownAction = action && message.text === requestedText && { action }
     const previous = this.#message.value
     const text = previous?.staysDuringWork && type !== 'successful' ? `${previous.text} ${message.text}` : message.text
-    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork })
+    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork, isForScreenReaders })
   }
 
   /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */

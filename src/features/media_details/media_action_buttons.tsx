@@ -176,8 +176,12 @@ function useDelete(item: GalleryItemModel): Tool | false {
     const isSure = await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
+    const deletion = actions.delete(item)
     // This only rejects if the user has stopped waiting for the deletion. Then no error message is necessary.
-    await feedback.whileLoading(actions.delete(item)).catch(() => {})
+    await feedback.whileLoading(deletion).catch(() => {})
+    // The focus is on "Delete" again, which now deletes the next item. So screen reader users have to know that this
+    // one is gone.
+    if (await deletion) feedback.showMessage(texts.deleted, { type: 'successful', isForScreenReaders: true })
   }
   return (
     isAllowed(item, 'removePhoto') && {

@@ -110,9 +110,11 @@ export class MediaActionsBloc {
     }
   }
 
-  /** Deletes the item. Shows a message if that fails. */
-  async delete(item: GalleryItemModel): Promise<void> {
-    if (await this.services.deletion.deleteItem(item)) this.services.details.ignoreRemoval(item)
+  /** Resolves to whether the item was deleted. If not, the user sees a message. */
+  async delete(item: GalleryItemModel): Promise<boolean> {
+    const isDeleted = await this.services.deletion.deleteItem(item)
+    if (isDeleted) this.services.details.ignoreRemoval(item)
+    return isDeleted
   }
 
   async requestHq(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {

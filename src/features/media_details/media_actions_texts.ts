@@ -5,6 +5,7 @@ export const mediaActionsTexts = defineTexts({
   favorite: 'Favorite',
   share: 'Share',
   delete: 'Delete',
+  deleted: 'Deleted',
   colors: { none: 'Colors', enhanced: 'Enhanced', colorized: 'Colorized' },
 
   colorsHintTitle: 'The night in color',

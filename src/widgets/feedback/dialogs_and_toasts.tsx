@@ -6,6 +6,7 @@ import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
+import unseen from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
@@ -138,7 +139,7 @@ function Messages() {
       {message && (
         <div
           key={message.id}
-          className={`${styles.message} ${text.bodyMedium}`}
+          className={message.isForScreenReaders ? unseen.unseen : `${styles.message} ${text.bodyMedium}`}
           data-type={message.type}
           data-action={message.action !== undefined}
         >
