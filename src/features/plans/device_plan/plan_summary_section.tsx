@@ -243,6 +243,7 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
     setIsWorking(true)
     try {
       await plans.change(id, cancelDowngrading(id))
+      feedback.showMessage(texts.renewed(camera.name), { type: 'successful' })
       await plans.load(id)
     } catch (error) {
       feedback.showFailure(error, texts.planNotChanged)
