@@ -442,6 +442,28 @@ test('shows a pause without an end date, and lets the user set one', async ({ pa
   await expect(plan).not.toContainText('When you want')
 })
 
+test('says that a pause has replaced the change to a smaller plan', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await openPlan(page, 'Cabin Trail')
+  const chooseSmallerPlan = async () => {
+    await page.getByRole('button', { name: 'Change plan' }).tap()
+    await page.getByTestId('plan_1_monthly').tap()
+    await page.getByRole('button', { name: 'Next' }).tap()
+    await expect(page.getByText('Until then you keep your current plan')).toBeVisible()
+    await pay(page)
+    await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
+  }
+  await chooseSmallerPlan()
+  await page.getByRole('button', { name: 'Keep 1000 Photos' }).tap()
+  await expect(page.getByText('Cabin Trail keeps its plan')).toBeVisible()
+  await chooseSmallerPlan()
+  await page.getByRole('button', { name: 'Pause the plan' }).tap()
+  await page.getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  await expect(page.getByText('The pause is saved. It replaces the change to 300 Photos.')).toBeVisible()
+})
+
 test('pauses a plan, cancels the pause, and removes the device', async ({ page }) => {
   await showCardFirst()
   await cloud.setWallet(user, ['4471'])

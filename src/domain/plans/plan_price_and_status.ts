@@ -31,13 +31,12 @@ export function getAmountDueOnDate(
 ): number | undefined {
   let sum = 0
   for (const { plan, category } of plans) {
-    const { cardInfo, basicSubscriptionId, prolongationBasicSubscriptionId: nextPlanId } = plan.cameraPlan ?? {}
+    const { cardInfo } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
     const { kind, day: next } = getPlanRenewalStatus(plan)
     const price = getBillingPeriodPrice(plan, category)
     if (next?.equals(day) && (kind === 'runs' || kind === 'changes')) {
-      const isPlanChanging = kind === 'changes' || (nextPlanId !== undefined && nextPlanId !== basicSubscriptionId)
-      if (price === undefined || isPlanChanging || plan.delayedAppliedPromoCodes.length > 0) return undefined
+      if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
     if (kind === 'runs' && getPlanLimitResetDate(plan)?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
@@ -62,7 +61,7 @@ export function getMonthlyLiveViewPrice(plan: CameraPlanModel): number | undefin
  * What happens to a plan next: it `runs` on; it `changes` into another plan; it `pauses`; it is already `paused`; or it
  * is `unpaid`. `day` is the date of the next charge or change.
  */
-interface PlanOutlook {
+export interface PlanOutlook {
   readonly kind: 'runs' | 'changes' | 'pauses' | 'paused' | 'unpaid'
   readonly day: Temporal.PlainDate | undefined
   /** End of the pause. Undefined if the owner resumes the plan manually. */
@@ -93,6 +92,14 @@ export function getPlanRenewalStatus({ cameraPlan }: CameraPlanModel): PlanOutlo
         resumesOn,
       }
   }
+}
+
+/** Whether the device will switch to another plan or billing period. */
+export function isPlanAboutToChange(plan: CameraPlanModel): boolean {
+  const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
+  const { prolongationBasicSubscriptionId: nextPlanId = planId, prolongationDuration: nextDuration = duration } =
+    plan.cameraPlan ?? {}
+  return nextPlanId !== planId || nextDuration !== duration || getPlanRenewalStatus(plan).kind === 'changes'
 }
 
 /**

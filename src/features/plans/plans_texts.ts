@@ -461,6 +461,7 @@ export const plansTexts = defineTexts({
   actionPause: 'Pause',
   actionSavePause: 'Save',
   pauseSaved: 'The pause is saved.',
+  pauseReplacesChange: (plan: string) => `The pause is saved. It replaces the change to ${plan}.`,
   cannotPause: 'This plan can’t be paused now.',
   removeLosesTitle: (device: string) => `Without ${device}, you’ll lose`,
   removeIsFinal: 'You can’t get any of this back.',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
-import { getUpcomingPlanName } from './upcoming_plan'
+import { getCanceledPlanName, getUpcomingPlanName } from './upcoming_plan'
 
 it.each([
   ['the same plan', 3, {}, undefined],
@@ -11,4 +11,15 @@ it.each([
   const plan = CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, duration: 12, ...more } })
   const upcoming = BasicCameraPlanModel.parse({ id, name: '', displayName: `Plan ${id}` })
   expect(getUpcomingPlanName(plan, upcoming)).toBe(name)
+})
+
+it.each([
+  ['the server has canceled the change', {}, 'Plan 1'],
+  ['the change is still planned', { prolongationBasicSubscriptionId: 1 }, undefined],
+  ['the device has already changed', { basicSubscriptionId: 1 }, undefined],
+])('names the plan that won’t follow anymore: %s', (_, more, name) => {
+  const parse = (changes: object) => CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, ...changes } })
+  const upcoming = BasicCameraPlanModel.parse({ id: 1, name: '', displayName: 'Plan 1' })
+  const previous = { plan: parse({ prolongationBasicSubscriptionId: 1 }), upcoming }
+  expect(getCanceledPlanName(previous, { plan: parse(more), upcoming: undefined })).toBe(name)
 })

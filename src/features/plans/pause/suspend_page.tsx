@@ -16,6 +16,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
+import { getCanceledPlanName } from '../device_plan/upcoming_plan'
 import { offboardingSurveyRoute, type PlanPausePageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { useSendSurveyAnswer } from '../removal/use_send_survey_answer'
@@ -87,6 +88,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     if (needsConfirmation && !(await confirmPause(pause.kind === 'new' ? 'new' : 'running', pause, until))) return
     feedback.clearMessage()
     setIsSending(true)
+    const previous = plans.of(camera.id).data
     try {
       const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod
       await plans.change(camera.id, change(camera.id, chosen))
@@ -109,6 +111,11 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     visit.isDone = true
     close('paused')
     feedback.showMessage(texts.pauseSaved, { type: 'successful' })
+    // The server may cancel a planned change to a cheaper plan. The current one is then charged after the pause.
+    await plans.load(camera.id)
+    const current = plans.of(camera.id)
+    const canceledPlan = previous && current.status === 'ready' && getCanceledPlanName(previous, current.data)
+    if (canceledPlan) feedback.showMessage(texts.pauseReplacesChange(canceledPlan), { type: 'successful' })
   }
   return (
     <PageFrame
