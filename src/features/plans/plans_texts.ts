@@ -356,6 +356,7 @@ export const plansTexts = defineTexts({
     usedUp: (what: 'photos' | 'videos', when: string) =>
       `This month’s ${what} are used up. You get new ones ${when}, or with a larger plan.`,
     changes: (plan: string, when: string) => `It changes to ${plan} ${when}.`,
+    changesAfterPause: (plan: string) => `It changes to ${plan} after the pause.`,
     pauses: (when: string, resume: string | undefined) =>
       resume
         ? `It pauses ${when} and starts again on ${resume}.`
@@ -402,6 +403,7 @@ export const plansTexts = defineTexts({
   amountOff: (amount: string) => `${amount} off`,
   upcomingPlan: 'Next plan',
   startsOn: (date: string) => `From ${date}`,
+  startsAfterPause: 'After the pause',
   deviceInfo: 'Device',
   planStatus: { active: 'Active', inactive: 'Inactive', deactivated: 'Deactivated' },
   plan: 'Plan',

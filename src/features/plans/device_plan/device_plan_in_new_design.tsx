@@ -5,6 +5,7 @@ import {
   getDateOfSeparateLiveViewCharge,
   getDevicePlanStatus,
   getPlanRenewalStatus,
+  type PlanOutlook,
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { useRouter } from '../../../kernel/page_context'
@@ -36,10 +37,10 @@ export function DevicePlanInNewDesign(props: DevicePlanProps) {
   const next = plan && getUpcomingPlanName(plan, upcoming)
   return (
     <>
-      {plan && outlook && (outlook.kind === 'changes' || (outlook.kind === 'runs' && next)) && (
+      {plan && outlook && (outlook.kind === 'changes' || next) && (
         <Card title={texts.upcomingPlan}>
           <p className={text.titleMedium}>{next ?? texts.anotherPlan}</p>
-          {outlook.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDate(outlook.day))}</p>}
+          <NextPlanStart outlook={outlook} />
           <PlanBenefits plan={plan} of="upcomingDowngrade" />
           {outlook.kind === 'changes' && <PlanPrimaryActionButton camera={camera} plan={plan} />}
         </Card>
@@ -97,6 +98,14 @@ export function DevicePlanInNewDesign(props: DevicePlanProps) {
       )}
     </>
   )
+}
+
+/** The date on which the next plan starts. If the current plan is paused first, the next one starts after the pause. */
+function NextPlanStart({ outlook: { kind, day, resumesOn } }: { readonly outlook: PlanOutlook }) {
+  const startsAfterPause = kind === 'pauses' || kind === 'paused'
+  const start = startsAfterPause ? resumesOn : day
+  if (!start && !startsAfterPause) return null
+  return <p className={text.bodyMedium}>{start ? texts.startsOn(formatBillingDate(start)) : texts.startsAfterPause}</p>
 }
 
 interface CardProps {

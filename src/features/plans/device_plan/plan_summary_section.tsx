@@ -205,18 +205,19 @@ function describeOutlook(
   const date = day && formatBillingDate(day)
   const when = texts.onDateOrSoon(date)
   const resume = resumesOn && formatBillingDate(resumesOn)
+  const next = getUpcomingPlanName(plan, upcoming)
+  const afterPause = next ? ` ${texts.course.changesAfterPause(next)}` : ''
   switch (kind) {
     case 'unpaid':
       return texts.course.unpaid
     case 'paused':
-      return resume ? texts.course.pausedUntil(resume) : texts.course.paused
+      return (resume ? texts.course.pausedUntil(resume) : texts.course.paused) + afterPause
     case 'changes':
-      return texts.course.changes(getUpcomingPlanName(plan, upcoming) ?? texts.anotherPlan, when)
+      return texts.course.changes(next ?? texts.anotherPlan, when)
     case 'pauses':
-      return texts.course.pauses(when, resume)
+      return texts.course.pauses(when, resume) + afterPause
     case 'runs': {
       if (!usedUp) {
-        const next = getUpcomingPlanName(plan, upcoming)
         if (next) return texts.course.changes(next, when)
         const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
         if (liveViewDay) return texts.course.runsWithLiveView(formatBillingDate(liveViewDay), when)

@@ -3,7 +3,11 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
-import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
+import {
+  getBillingPeriodPrice,
+  getPlanRenewalStatus,
+  isPlanAboutToChange,
+} from '../../../domain/plans/plan_price_and_status'
 import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -132,7 +136,7 @@ export class CameraPlanActionsBloc {
       title: title(name),
       message: message(
         texts.onDateOrSoon(day && formatBillingDate(day)),
-        price === undefined ? undefined : getPlanAndLiveViewPriceText(plan, price),
+        price === undefined || isPlanAboutToChange(plan) ? undefined : getPlanAndLiveViewPriceText(plan, price),
       ),
       action,
       decline,
