@@ -409,7 +409,8 @@ test('warns the user if a video package may have been charged twice', async ({ p
   await expect(card).toContainText('Waiting for the camera')
 })
 
-test('sells no live view for a paused or missing plan, since that would also charge for the plan', async ({ page }) => {
+test('sells no live view for a camera without a running plan, or whose model has none', async ({ page }) => {
+  // Buying live view for a paused plan would also charge for the plan.
   await cloud.setWallet(accounts.ranch, ['4471'])
   await cloud.pausePlan('Creek Crossing')
   const deviceIds = waitForDeviceIds(page)
@@ -423,6 +424,9 @@ test('sells no live view for a paused or missing plan, since that would also cha
   await page.goBack()
   await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Truck Box Spare')}`)
   await expect(page.getByTestId('plan_head')).toContainText('No plan')
+  await page.goBack()
+  await tapNotification(page, `quarrowcam://liveView/${(await deviceIds).get('Willow Tank')}`)
+  await expect(page.getByText('Willow Tank has no live view.')).toBeVisible()
 })
 
 test('shows a pause without an end date, and lets the user set one', async ({ page }) => {

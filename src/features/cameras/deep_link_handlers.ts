@@ -4,6 +4,7 @@ import { createPushNotificationLinkParser } from '../../domain/home/parse_push_l
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/device_access_rights'
+import { supportsLiveView } from '../../models/camera/device_kind'
 import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageArgs, liveViewRoute } from '../live_view/live_view_routes'
@@ -30,7 +31,7 @@ export const deepLinkHandlers = [
       const top = get(Router).pages.value.at(-1)
       const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewPageArgs).camera.id === camera.id
       if (isWatched) return
-      if (source === 'outside' && hasPermission(camera, 'requestLiveView')) {
+      if (source === 'outside' && hasPermission(camera, 'requestLiveView') && supportsLiveView(camera.model)) {
         if (!hasRunningPlan(camera) && hasPermission(camera, 'changeSubscription'))
           return openDevicePlanPage(get(Router), camera)
         const question = {

@@ -17,6 +17,7 @@ import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/batter
 import { getLiveViewSecondsLeftInPlan, isLiveViewEnding } from '../../../models/camera/camera_subscription'
 import { isLowBatteryError } from '../../../models/camera/current_camera_activity'
 import { hasPermission } from '../../../models/camera/device_access_rights'
+import { supportsLiveView } from '../../../models/camera/device_kind'
 import {
   hasLiveViewFirmware,
   type LiveViewButtonState,
@@ -132,7 +133,8 @@ export class LiveViewFlow {
 
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
-    if (camera.hasSubscription && camera.statusIs !== 'known' && statesByStatus.includes(state)) {
+    const hasLiveView = supportsLiveView(camera.model)
+    if (camera.hasSubscription && hasLiveView && camera.statusIs !== 'known' && statesByStatus.includes(state)) {
       const updated = await this.services.cameras.getWithStatus(camera)
       return updated && this.#start(updated, await this.#stateOf(updated))
     }
@@ -143,8 +145,10 @@ export class LiveViewFlow {
     if (!camera.hasSubscription) {
       // This page offers to choose or resume a plan, and names the price.
       if (hasPermission(camera, 'changeSubscription')) return openDevicePlanPage(this.services.router, camera)
-      return this.#showNotice(texts.liveViewWithoutPlan)
+      if (hasLiveView) return this.#showNotice(texts.liveViewWithoutPlan)
     }
+    // Links and notifications can name any device.
+    if (!hasLiveView) return this.#showMessage(texts.hasNoLiveView(camera.name), 'info')
     const track = (name: string) => this.services.analytics.track(name, camera)
     switch (state) {
       case 'active':

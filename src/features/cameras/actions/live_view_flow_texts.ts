@@ -21,6 +21,7 @@ export const liveViewFlowTexts = defineTexts({
     title: 'No active plan',
     message: 'Live view needs a plan. The camera’s owner can choose or resume one.',
   },
+  hasNoLiveView: (name: string) => `${name} has no live view.`,
   liveViewNotInOwnersPlan: { title: 'No live view in this plan', message: 'The camera’s owner can add it.' },
   liveViewUpgradePlan: {
     title: 'No live view in this plan',
