@@ -26,12 +26,12 @@ export function getLiveViewInBundleText(
 
 /**
  * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately,
- * even if they are charged later.
+ * even if they are charged later. A bundle that the device joins starts immediately, even if it's smaller.
  */
 export const getPlanDowngradeStartDate = (
   { plan, currentPlan }: SubscriptionReceiptArgumentsModel,
-  { scheduledFeeDate, nextBillingDate }: ReceiptData,
+  { isPlanChargedNow, scheduledFeeDate, nextBillingDate }: ReceiptData,
 ): Temporal.PlainDate | undefined =>
-  currentPlan && !isCurrentPlan(plan, currentPlan) && !isPlanUpgrade(plan, currentPlan)
+  currentPlan && !isPlanChargedNow && !isCurrentPlan(plan, currentPlan) && !isPlanUpgrade(plan, currentPlan)
     ? (scheduledFeeDate ?? nextBillingDate)
     : undefined
