@@ -534,6 +534,38 @@ test('doesn’t remove a device while its photos are being moved', async ({ page
   await expect(page.getByTestId('plan_head')).toBeVisible()
 })
 
+test('adds a camera to a bundle at once, and says that its prepaid year ends', async ({ page }) => {
+  await cloud.setWallet(accounts.ranch, ['4471'])
+  await signIn(page, accounts.ranch)
+  const chooseBundle = async (device: string) => {
+    await openPlan(page, device)
+    await page.getByRole('button', { name: 'Change plan' }).tap()
+    await page.getByRole('tab', { name: 'Monthly' }).tap()
+    await page.getByTestId('plan_4_monthly').tap()
+    await page.getByRole('button', { name: 'Next' }).tap()
+  }
+  const payFor = async (receipt: string) => {
+    await expect(page.getByText(receipt)).toBeVisible()
+    // The previous page, which also has checkboxes, may still be moving out.
+    await expect(page.getByRole('checkbox')).toHaveCount(1)
+    await pay(page)
+    await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  }
+  await chooseBundle('Turnip Patch')
+  for (const name of ['Beaver Dam', 'Duck Pond']) await page.getByRole('checkbox', { name }).tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()
+  await payFor('Live view stays on for Turnip Patch, Beaver Dam, Duck Pond.')
+  await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
+  await page.goBack()
+  await page.goBack()
+
+  await chooseBundle('Cedar Knob')
+  await payFor('The yearly plan of Cedar Knob ends today.')
+  await expect(page.getByText('Until then you keep your current plan')).toBeHidden()
+  expect(await amounts()).toEqual([21, 7])
+})
+
 test('returns to the device’s plan after a purchase with the other receipt variant', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.setFlag('new_onboarding_flow', true)

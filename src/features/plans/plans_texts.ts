@@ -256,6 +256,7 @@ export const plansTexts = defineTexts({
   },
   paysOtherBills: 'This also pays the bills of your other devices.',
   liveViewEndsWithPause: (date: string) => `The plan pauses on ${date}. Live view ends then.`,
+  yearlyPlanEnds: (device: string) => `The yearly plan of ${device} ends today.`,
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
   liveViewInBundle: (devices: readonly string[], price: string) =>
     `Live view stays on for ${devices.join(', ')}. It costs ${price} a month${devices.length > 1 ? ' for each device' : ''}.`,

@@ -205,14 +205,22 @@ interface PriceNotesProps {
   readonly receipt: ReceiptData
 }
 
-/** Notes on the price: a discount for additional cameras, a later start, live view that ends or continues. */
+/**
+ * Notes on the price: a discount for additional cameras, a later start, a prepaid year that ends, live view that ends or
+ * continues.
+ */
 export function PriceNotes({ args, receipt }: PriceNotesProps) {
   const startsOn = getPlanDowngradeStartDate(args, receipt)
   const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getCameraCountForDiscount(args.plan)
+  // The price of a bundle contains no credit for the rest of a prepaid year.
+  const losesPrepaidYear =
+    receipt.isPlanChargedNow && !receipt.partialFeeDiscount && args.currentPlan?.cameraPlan?.duration === 12
+  const deviceName = args.cameras[0]?.name ?? ''
   const notes = [
     position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDate(startsOn)),
-    args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
+    losesPrepaidYear && texts.yearlyPlanEnds(deviceName),
+    args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(deviceName),
     getLiveViewInBundleText(args, receipt),
   ].filter(note => note !== undefined && note !== false)
   return notes.map(note => (
