@@ -156,7 +156,10 @@ export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayUnpaidPlanB
   const changeCard = useChangePaymentCard(camera, plan)
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const hasOtherBills = useObservableValue(records, all =>
-    all?.some(({ id, subscription }) => id !== camera.id && subscription?.subscriptionStatus === 'activeNotPaid'),
+    all?.some(
+      ({ id, isForeign, subscription }) =>
+        id !== camera.id && !isForeign && subscription?.subscriptionStatus === 'activeNotPaid',
+    ),
   )
   const card = plan.cameraPlan?.cardInfo
   return (
