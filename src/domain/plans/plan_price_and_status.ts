@@ -39,7 +39,8 @@ export function getAmountDueOnDate(
       if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
-    if (kind === 'runs' && getPlanLimitResetDate(plan)?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
+    const liveViewDay = kind === 'runs' ? getPlanLimitResetDate(plan) : getDateOfSeparateLiveViewCharge(plan)
+    if (liveViewDay?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
   }
   return sum || undefined
 }
@@ -138,12 +139,12 @@ export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate
 }
 
 /**
- * Date of the next live view charge if it comes before the plan's charge, as with annual plans. A difference of one day
- * is ignored: the phone's date may differ from the server's.
+ * Date of the next live view charge if it comes before the plan's charge, change or pause, as with annual plans. A
+ * difference of one day is ignored: the phone's date may differ from the server's.
  */
 export function getDateOfSeparateLiveViewCharge(plan: CameraPlanModel): Temporal.PlainDate | undefined {
-  const { day } = getPlanRenewalStatus(plan)
+  const { kind, day } = getPlanRenewalStatus(plan)
   const reset = getPlanLimitResetDate(plan)
-  const isEarlier = day && reset && getDaysUntilDate(day, reset) > 1
+  const isEarlier = kind !== 'unpaid' && day && reset && getDaysUntilDate(day, reset) > 1
   return isEarlier && getMonthlyLiveViewPrice(plan) ? reset : undefined
 }

@@ -354,6 +354,7 @@ export const plansTexts = defineTexts({
     runsWithoutDate: 'The next charge has no date yet.',
     runsWithLiveView: (liveView: string, plan: string) =>
       `The next charge for live view is on ${liveView}, for the plan ${plan}.`,
+    liveViewCharge: (date: string) => `The next charge for live view is on ${date}.`,
     usedUp: (what: 'photos' | 'videos', when: string) =>
       `This month’s ${what} are used up. You get new ones ${when}, or with a larger plan.`,
     changes: (plan: string, when: string) => `It changes to ${plan} ${when}.`,

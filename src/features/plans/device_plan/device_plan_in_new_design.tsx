@@ -152,7 +152,7 @@ interface DatesProps {
 function Dates({ plan, actions, canChange }: DatesProps) {
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
-  const liveViewDay = kind === 'runs' ? getDateOfSeparateLiveViewCharge(plan) : undefined
+  const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
   const chargeLabel = liveViewDay ? texts.nextChargeFor.plan : texts.nextChargeLabel
   return (
     <dl className={styles.dates}>

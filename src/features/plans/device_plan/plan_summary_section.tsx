@@ -210,19 +210,20 @@ function describeOutlook(
   const resume = resumesOn && formatBillingDate(resumesOn)
   const next = getUpcomingPlanName(plan, upcoming)
   const afterPause = next ? ` ${texts.course.changesAfterPause(next)}` : ''
+  const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
+  const liveView = liveViewDay ? ` ${texts.course.liveViewCharge(formatBillingDate(liveViewDay))}` : ''
   switch (kind) {
     case 'unpaid':
       return texts.course.unpaid
     case 'paused':
       return (resume ? texts.course.pausedUntil(resume) : texts.course.paused) + afterPause
     case 'changes':
-      return texts.course.changes(next ?? texts.anotherPlan, when)
+      return texts.course.changes(next ?? texts.anotherPlan, when) + liveView
     case 'pauses':
-      return texts.course.pauses(when, resume) + afterPause
+      return texts.course.pauses(when, resume) + afterPause + liveView
     case 'runs': {
       if (!usedUp) {
-        if (next) return texts.course.changes(next, when)
-        const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
+        if (next) return texts.course.changes(next, when) + liveView
         if (liveViewDay) return texts.course.runsWithLiveView(formatBillingDate(liveViewDay), when)
         return date ? texts.course.runs(date) : texts.course.runsWithoutDate
       }
