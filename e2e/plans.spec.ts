@@ -534,11 +534,10 @@ test('doesn’t remove a device while its photos are being moved', async ({ page
   await expect(page.getByTestId('plan_head')).toBeVisible()
 })
 
-test('adds a camera to a bundle at once, and says that its prepaid year ends', async ({ page }) => {
+test('starts a bundle, and later adds a camera to it, whose prepaid year ends at once', async ({ page }) => {
   await cloud.setWallet(accounts.ranch, ['4471'])
   await signIn(page, accounts.ranch)
-  const chooseBundle = async (device: string) => {
-    await openPlan(page, device)
+  const chooseBundle = async () => {
     await page.getByRole('button', { name: 'Change plan' }).tap()
     await page.getByRole('tab', { name: 'Monthly' }).tap()
     await page.getByTestId('plan_4_monthly').tap()
@@ -551,16 +550,16 @@ test('adds a camera to a bundle at once, and says that its prepaid year ends', a
     await pay(page)
     await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   }
-  await chooseBundle('Turnip Patch')
-  for (const name of ['Beaver Dam', 'Duck Pond']) await page.getByRole('checkbox', { name }).tap()
+  await openPlan(page, 'Cedar Knob')
+  await chooseBundle()
+  await expect(page.getByText('Cedar Knob keeps its yearly plan and isn’t part of this bundle.')).toBeVisible()
+  for (const name of ['Turnip Patch', 'Beaver Dam', 'Duck Pond']) await page.getByRole('checkbox', { name }).tap()
   await page.getByRole('button', { name: 'Next' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()
-  await payFor('Live view stays on for Turnip Patch, Beaver Dam, Duck Pond.')
+  await payFor('Beaver Dam, Turnip Patch, Duck Pond · Billed every month')
   await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
-  await page.goBack()
-  await page.goBack()
 
-  await chooseBundle('Cedar Knob')
+  await chooseBundle()
   await payFor('The yearly plan of Cedar Knob ends today.')
   await expect(page.getByText('Until then you keep your current plan')).toBeHidden()
   expect(await amounts()).toEqual([21, 7])

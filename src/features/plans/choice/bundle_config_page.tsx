@@ -28,6 +28,8 @@ interface Candidate {
   readonly plan: CameraPlanModel | undefined
 }
 
+/** Only devices without a plan, or with monthly billing, can share a bundle. */
+const isBilledMonthly = ({ plan }: Candidate): boolean => !plan || plan.cameraPlan?.duration === 1
 const canJoin = ({ plan }: Candidate): boolean => plan?.cameraPlan?.status !== 'activeNotPaid'
 
 /** Lets the user choose which other devices share a bundle (a plan for several devices) with this one. */
@@ -39,8 +41,9 @@ export default function BundleConfigPage({
   const { candidates, load } = useCandidates(plan.entry.deviceSubscriptionType)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
 
-  const offered = (candidates.data ?? []).filter(({ camera }) => camera.id !== own.id)
-  const isOwnOffered = candidates.data?.some(({ camera }) => camera.id === own.id) ?? false
+  const offered = (candidates.data ?? []).filter(each => each.camera.id !== own.id && isBilledMonthly(each))
+  const ownCandidate = candidates.data?.find(({ camera }) => camera.id === own.id)
+  const isOwnOffered = ownCandidate !== undefined && isBilledMonthly(ownCandidate)
   const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
   // If this device can't be part of the bundle, the user has to choose another one in its place.
   const requiredCount = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
@@ -100,6 +103,9 @@ export default function BundleConfigPage({
       >
         {() => (
           <>
+            {ownCandidate && !isOwnOffered && (
+              <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.notInBundle(own.name)}</p>
+            )}
             <p className={`${styles.tip} ${text.bodyMedium}`}>
               {texts.bundleTip(
                 requiredCount,
@@ -153,7 +159,7 @@ function About({ camera, plan }: Candidate) {
   ))
 }
 
-/** Loads the devices that can share the bundle. They need the right model, and either no plan or monthly billing. */
+/** Loads the devices whose models can share the bundle, with their plans. */
 function useCandidates(categories: readonly string[]) {
   const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
@@ -163,12 +169,10 @@ function useCandidates(categories: readonly string[]) {
     )
     const ids = cameras.map(({ id }) => id)
     const loadedPlans = await plans.loadAll(ids, signal)
-    return cameras
-      .map(camera => ({
-        camera,
-        plan: loadedPlans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
-      }))
-      .filter(({ plan }) => !plan || plan.cameraPlan?.duration === 1)
+    return cameras.map(camera => ({
+      camera,
+      plan: loadedPlans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
+    }))
   })
   return { candidates, load: () => void load() }
 }
