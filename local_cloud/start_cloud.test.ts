@@ -125,6 +125,15 @@ describe('a device', () => {
     expect(await idOf('Blind')).toBe(own)
   })
 
+  it('continues with its bundle after a pause', async () => {
+    const bundle = addBundlePlan({ ...card, physicalDeviceIdentifiers: [await idOf('Duck Pond')], promoCodes: [] })
+    await client.send(bundle)
+    await control('POST', 'devices/Duck%20Pond/pause')
+    await client.send(bundle)
+    expect(await (await control('GET', 'devices/Duck%20Pond/plan')).json()).toMatchObject({ status: 'Active' })
+    expect(await (await control('GET', 'charges')).json()).toHaveLength(2)
+  })
+
   it('takes no photos while its plan is paused, even for others who may change it', async () => {
     const id = await idOf('Mercer Pond')
     await control('POST', 'devices/Mercer%20Pond/pause')

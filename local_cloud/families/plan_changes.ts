@@ -5,7 +5,7 @@ import { checkCode, freeLiveView, laterDetails } from '../money/promo_codes'
 import { applyPlanChange, giveLiveView, type PlanChange, quote } from '../money/quotes'
 import { marketFor } from '../money/wallets'
 import { liveViewSeconds, offerOf, vatOf } from '../world/plan_catalog'
-import { monthsLater, type Plan } from '../world/plans'
+import { isRunning, monthsLater, type Plan } from '../world/plans'
 import { deviceOf, ownDevices, requireDevice } from './devices'
 import { bundleQuote, packagePrice } from './prices'
 
@@ -89,7 +89,7 @@ const endpoints: Family<UserCall> = {
       promoCodes: string[] | null
     }
     const devices = body.physicalDeviceIdentifiers.map(key => requireDevice(call, key))
-    const addedDevices = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
+    const addedDevices = devices.filter(({ plan }) => !isRunning(plan) || plan.basicId !== body.basicSubscriptionId)
     const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
     if (addedDevices.length > 0)
       await charge(call, body.paymentCardId, due, offerOf(body.basicSubscriptionId).displayName)
