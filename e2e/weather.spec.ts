@@ -111,6 +111,14 @@ test('shows the readings of a weather station for longer periods, and retries a 
   await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
 })
 
+test('says how old the readings of a weather station are if its plan is paused', async ({ page }) => {
+  await cloud.pausePlan('Windmill Weather')
+  await openStation(page)
+  await page.goBack()
+  const card = page.getByTestId('deviceList_device_card|Windmill Weather')
+  await expect(card).toContainText(/Plan is paused · Synced .+\sago/)
+})
+
 test('the hourly weather is accessible', async ({ page }) => {
   test.slow()
   await openMap(page)

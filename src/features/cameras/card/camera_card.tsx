@@ -11,6 +11,7 @@ import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
+import { hasRunningPlan } from '../../../models/camera/running_plan'
 import text from '../../../theme/text.module.css'
 import { addThousandsSeparators } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
@@ -149,16 +150,25 @@ function StatusLine({ camera, events }: { camera: AppCameraModel; events: readon
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })
-  const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
-  const isFeeder = deviceTypeOf(camera.model) === 'feeder'
+  const type = deviceTypeOf(camera.model)
+  // A weather station's card shows its latest readings. If the plan may have stopped the station, say how old they are.
+  const isStoppedByPlan = !hasRunningPlan(camera) || notice?.text === texts.notPaid
+  const hasLastSync = !notice || (type === 'weatherStation' && isStoppedByPlan)
+  const noticeAndSync = (
+    <>
+      {notice?.text}
+      {notice && hasLastSync && ' · '}
+      {hasLastSync && <LastSync camera={camera} />}
+    </>
+  )
   return (
     <span className={`${styles.notice} ${text.bodySmall}`} data-tone={requestStatus ? undefined : notice?.tone}>
-      {isFeeder ? (
-        <FeederStatusLine feeder={camera}>{noticeOrSync}</FeederStatusLine>
+      {type === 'feeder' ? (
+        <FeederStatusLine feeder={camera}>{noticeAndSync}</FeederStatusLine>
       ) : requestStatus ? (
         <OnDemandWidget step={requestStatus} />
       ) : (
-        noticeOrSync
+        noticeAndSync
       )}
     </span>
   )
