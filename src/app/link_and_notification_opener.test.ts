@@ -74,7 +74,7 @@ it('keeps the newest link until it can be opened', async () => {
   // The newest link closes the question of the previous one.
   opener.follow('app://deer/question')
   await vi.waitFor(() => expect(overlays.value).toHaveLength(1))
-  opener.follow('app://deer/newest?utm_source=mail')
+  opener.follow('app://deer/newest?utm_source=mail&msclkid=1&_gl=2')
   await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('newest', 'outside'))
 
   // The server refuses the session while the link is opening, so the link opens again after the sign-in.

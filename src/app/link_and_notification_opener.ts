@@ -32,7 +32,8 @@ const texts = defineTexts({
 })
 
 /** Parameters that mail services and social networks add to links, to count how often they are opened. */
-const trackingParameters = /^utm_|clid$|^mc_[ce]id$|^_hs(enc|mi)$|^mkt_tok$|^igsh(id)?$|^mibextid$|^gad_|^[gw]braid$/i
+const trackingParameters =
+  /^utm_|clk?id$|^_gl$|^mc_[ce]id$|^_hs(enc|mi)$|^mkt_tok$|^igsh(id)?$|^mibextid$|^gad_|^[gw]braid$/i
 
 /**
  * If the server refuses the session within this time after a link was opened, the link is opened again after the next
