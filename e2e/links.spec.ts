@@ -66,6 +66,19 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
   await expect(page.getByRole('button', { name: 'Edit Water' })).toContainText('1 device')
 })
 
+test('closes no page that is asking whether to discard input', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await page.getByTestId('deviceList_settings|Cabin Trail').tap()
+  await page.getByTestId('settings_device_name').fill('')
+  await page.goBack()
+  const question = page.getByRole('dialog', { name: /^Discard/ })
+  await question.waitFor()
+  await openLink(page, 'com.quarrow.cam://home')
+  await expect(page.getByText('Finish this first, then tap the link again.')).toBeVisible()
+  await expect(question).toBeVisible()
+})
+
 test.describe('after the server has ended the session', () => {
   test.use({ expectedErrors: [/40[13]$/] })
 

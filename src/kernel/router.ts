@@ -46,6 +46,11 @@ export class Router {
     return this.paths.at(-1) ?? '/'
   }
 
+  /** Whether the user is being asked if they want to leave the top page, or the page is still saving before it closes. */
+  get isAskingToLeave(): boolean {
+    return this.#isAskingToLeave
+  }
+
   isLowest(page: PageStackEntry): boolean {
     return this.#pages.value.find(({ route }) => route.kind === 'page') === page
   }

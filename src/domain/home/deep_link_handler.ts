@@ -57,13 +57,14 @@ export const hasOpenPageOrDialog = (get: DependencyGetter): boolean =>
 /**
  * Closes the open pages one by one like the back button, so that each can save or ask first. Resolves to true if all of
  * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
- * below it, and the user sees a message.
+ * below it, and the user sees a message. So does an open question whether to leave a page.
  */
 export async function closeOpenPages(get: DependencyGetter): Promise<boolean> {
   const [router, feedback] = [get(Router), get(Feedback)]
   for (;;) {
     const top = router.pages.value.at(-1)
-    if (feedback.overlays.value.some(({ page, closesOnOutsideTap }) => page === top && !closesOnOutsideTap)) {
+    const hasEditor = feedback.overlays.value.some(each => each.page === top && !each.closesOnOutsideTap)
+    if (hasEditor || router.isAskingToLeave) {
       feedback.showMessage(texts.finishFirst, { staticText: true })
       return false
     }
