@@ -1,8 +1,8 @@
 // Builds the app into `dist/`. With `--local`, ignores the file `.env`, and settings that the environment lacks point
-// to the local cloud. With `--source-maps`, also writes source maps to `source_maps/`, with which error reports can be
-// read.
-import { mkdirSync, readdirSync, renameSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+// to the local cloud. With `--source-maps`, also writes to `source_maps/` what the error tracking service needs to show
+// the source code.
+import { appendFileSync, copyFileSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { basename, dirname, join, resolve } from 'node:path'
 import { endOnSignals, installPackages } from './tools.mjs'
 
 installPackages()
@@ -27,11 +27,19 @@ await build({
   envDir: isLocal ? false : process.cwd(),
   build: { sourcemap: hasSourceMaps && 'hidden' },
 })
-// The maps contain the source code, so they don't belong on the web host.
-for (const file of readdirSync('dist', { recursive: true }).filter(name => name.endsWith('.map'))) {
-  const target = join('source_maps', file)
-  mkdirSync(dirname(target), { recursive: true })
-  renameSync(join('dist', file), target)
-}
 console.log(`The app is in ${resolve('dist')}. To host it, see SERVICES.md.`)
-if (hasSourceMaps) console.log(`Its source maps are in ${resolve('source_maps')}.`)
+
+if (hasSourceMaps) {
+  rmSync('source_maps', { recursive: true, force: true })
+  for (const map of readdirSync('dist', { recursive: true }).filter(name => name.endsWith('.map'))) {
+    const target = join('source_maps', map)
+    mkdirSync(dirname(target), { recursive: true })
+    // The maps contain the source code, so they don't belong on the web host.
+    renameSync(join('dist', map), target)
+    // The service finds the map of a script by the script's last line.
+    const script = map.slice(0, -'.map'.length)
+    copyFileSync(join('dist', script), join('source_maps', script))
+    appendFileSync(join('source_maps', script), `\n//# sourceMappingURL=${basename(map)}\n`)
+  }
+  console.log(`Its source maps are in ${resolve('source_maps')}.`)
+}
