@@ -13,7 +13,8 @@ const { build, loadEnv } = await import('vite')
 const { findSettingProblems } = await import('./check_settings.ts')
 
 const isLocal = process.argv.includes('--local')
-const problems = isLocal ? [] : findSettingProblems(loadEnv('production', process.cwd()))
+const settings = isLocal ? {} : loadEnv('production', process.cwd(), ['VITE_', 'BUILD_NUMBER'])
+const problems = isLocal ? [] : findSettingProblems(settings)
 if (problems.length > 0) {
   console.error(`${problems.join('\n')}
 
@@ -21,6 +22,8 @@ Set them in the environment or in a file “.env”; SERVICES.md explains them.
 To try the app with the local cloud: npm run build -- --local`)
   process.exit(1)
 }
+// `vite.config.ts` only reads it from the environment.
+if (settings.BUILD_NUMBER) process.env.BUILD_NUMBER = settings.BUILD_NUMBER
 const hasSourceMaps = process.argv.includes('--source-maps')
 await build({
   logLevel: 'error',
