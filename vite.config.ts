@@ -22,9 +22,10 @@ const appVersion: Plugin = {
 }
 
 export default defineConfig({
-  // Only `npm run build` reads the file `.env`. Otherwise, trying the app with the local cloud would use the real
-  // servers, where payments are real.
+  // Only `npm run build` reads the settings for a web host, from the file `.env` and the environment. Otherwise, trying
+  // the app with the local cloud would use the real servers, where payments are real.
   envDir: false,
+  envPrefix: 'VITE_LOCAL_',
   plugins: [
     react(),
     appVersion,

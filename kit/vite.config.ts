@@ -3,6 +3,8 @@ import { defineConfig } from 'vite'
 
 /** Builds the pages that show parts of the app on their own, for end-to-end tests and benchmarks. */
 export default defineConfig({
+  // Ignores the settings for a web host, like the app's own configuration.
+  envPrefix: 'VITE_LOCAL_',
   plugins: [react()],
   build: {
     target: 'es2022',

@@ -1,6 +1,5 @@
-// Builds the app into `dist/`. With `--local`, ignores the file `.env`, and settings that the environment lacks point
-// to the local cloud. With `--source-maps`, also writes to `source_maps/` what the error tracking service needs to show
-// the source code.
+// Builds the app into `dist/`. With `--local`, ignores the settings for a web host, and the app uses the local cloud.
+// With `--source-maps`, also writes to `source_maps/` what the error tracking service needs to show the source code.
 import { appendFileSync, copyFileSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { endOnSignals, installPackages } from './tools.mjs'
@@ -27,7 +26,7 @@ if (settings.BUILD_NUMBER) process.env.BUILD_NUMBER = settings.BUILD_NUMBER
 const hasSourceMaps = process.argv.includes('--source-maps')
 await build({
   logLevel: 'error',
-  envDir: isLocal ? false : process.cwd(),
+  ...(isLocal ? {} : { envDir: process.cwd(), envPrefix: 'VITE_' }),
   build: { sourcemap: hasSourceMaps && 'hidden' },
 })
 console.log(`The app is in ${resolve('dist')}. To host it, see SERVICES.md.`)

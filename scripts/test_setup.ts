@@ -9,3 +9,6 @@ installImplementation()
 // The default timeout of `waitFor`, one second, is too short on a busy machine.
 const { waitFor } = vi
 vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)
+
+// Vitest passes the whole environment to the tests, also the settings for a web host.
+for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) delete process.env[name]
