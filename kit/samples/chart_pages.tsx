@@ -11,7 +11,6 @@ import { ChartPeriodSelector } from '../../src/widgets/charts/chart_period_selec
 import { calculateRunningTotals, getRainOrFeedAxisRange, percentAxisRange } from '../../src/widgets/charts/chart_scale'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { createXAxisPoints, type XAxisPoint } from '../../src/widgets/charts/x_axis_points'
-import { PagerController } from '../../src/widgets/pager/pager_controller'
 import { KitScope } from '../kit_scope'
 
 export const title = 'Pages of charts'
@@ -33,13 +32,12 @@ async function measure(range: BoundedDateRange, type: TrackerType): Promise<Read
 
 export default function PagesOfCharts() {
   const [bloc] = useState(() => new CalendarBloc(measure, getCurrentPhoneDate().subtract({ years: 1 }), 'month'))
-  const [controller] = useState(() => new PagerController())
   useEffect(() => () => bloc.dispose(), [bloc])
   return (
     <KitScope>
       <div style={{ marginInline: -16 }}>
-        <ChartPeriodSelector bloc={bloc} controller={controller} />
-        <ChartPager bloc={bloc} controller={controller} charts={6} failed="The weather didn’t load">
+        <ChartPeriodSelector bloc={bloc} />
+        <ChartPager bloc={bloc} charts={6} failed="The weather didn’t load">
           {drawCharts}
         </ChartPager>
       </div>

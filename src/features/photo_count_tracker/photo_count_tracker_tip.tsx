@@ -17,9 +17,9 @@ const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph
  * period. If a period has no photos, a note says so instead.
  */
 export function PhotoCountTrackerTip() {
-  const { calendar, pager, tables } = useDependency(TrackerBloc)
+  const { calendar, tables } = useDependency(TrackerBloc)
   const filters = useDependency(FilterBloc)
-  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const page = useObservableValue(calendar.pager.position, getNearestPageIndex)
   const pages = useObservableValue(calendar.pages)
   const { key } = pages.range(page)
   const total = useObservableValue(calendar.results).get(key)?.data?.total

@@ -44,7 +44,7 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
 it('shows the whole month of a filter’s last day, but only requests the days of the filter', async () => {
   const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
   const { bloc, requests } = setUp({ ...days, type: 'month' })
-  const counts = await bloc.calendar.load(0)
+  const counts = await bloc.calendar.load()
   expect(counts?.perDay.places).toHaveLength(31)
   expect(bloc.calendar.pages.value.lastPage).toBe(1)
   await vi.advanceTimersByTimeAsync(1)
@@ -67,18 +67,18 @@ it.each([
 
 it('keeps the current period when the filter changes, unless its dates change', async () => {
   const { bloc, apply } = setUp({ type: 'week' })
-  bloc.pager.jumpTo(3)
-  await bloc.calendar.load(3)
+  bloc.calendar.pager.jumpTo(3)
+  await bloc.calendar.load()
   apply({ type: 'week', tags: ['Buck'] })
-  expect(bloc.pager.page).toBe(3)
+  expect(bloc.calendar.pager.page).toBe(3)
   apply({ type: 'week', tags: ['Buck'], startDate: time('2024-01-01T00:00'), endDate: time('2024-02-10T23:59:59') })
-  expect(bloc.pager.page).toBe(0)
+  expect(bloc.calendar.pager.page).toBe(0)
   expect(bloc.calendar.pages.value.range(0).key).toBe('2024-02-04-2024-02-10')
 })
 
 it('sends no request for a group without cameras', async () => {
   const { bloc, requests } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
-  expect((await bloc.calendar.load(0))?.total).toBe(0)
+  expect((await bloc.calendar.load())?.total).toBe(0)
   expect(requests).toEqual([])
 })
 

@@ -23,7 +23,6 @@ import {
 } from '../../utils/calendar_periods'
 import { isSingleDayPeriod, type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
-import { PagerController } from '../../widgets/pager/pager_controller'
 import { calculatePhotoCountsForCharts, type PhotoCountChartKind, type PhotoCountsForCharts } from './photo_counts'
 
 const dependenciesOf = (get: DependencyGetter) => ({
@@ -42,7 +41,6 @@ export class TrackerBloc {
   static readonly make = (get: DependencyGetter): TrackerBloc => new TrackerBloc(dependenciesOf(get))
 
   readonly calendar: CalendarBloc<PhotoCountsForCharts>
-  readonly pager = new PagerController()
   /**
    * The sections of the page that show a table instead of a chart. They stay tables when the user goes to another
    * period.
@@ -66,7 +64,6 @@ export class TrackerBloc {
         else {
           const { first, last } = this.#dateLimits
           this.calendar.changeBounds(first, last, filter.startDate && typeOf(filter))
-          this.pager.jumpTo(0)
         }
       }),
     )
@@ -78,7 +75,7 @@ export class TrackerBloc {
   }
 
   async load(): Promise<void> {
-    await this.calendar.load(0)
+    await this.calendar.load()
     // Finds out when the oldest camera was added. This can take a request for each camera, so the charts don't wait for
     // it.
     let firstDay: Temporal.PlainDate | undefined

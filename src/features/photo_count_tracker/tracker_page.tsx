@@ -78,7 +78,9 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
   const onDatePicked = (day: Temporal.PlainDate | undefined) => {
     const pages = bloc.calendar.pages.value
     if (!day) return analytics.track(`${photoCountTrackerEventNamesByPeriod[pages.type]}_date change_cancel`)
-    track('_date changed', { 'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.pager.page)) })
+    track('_date changed', {
+      'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.calendar.pager.page)),
+    })
   }
   return (
     <PageFrame
@@ -99,22 +101,12 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
       }
     >
       <div className={styles.head}>
-        <ChartPeriodSelector
-          bloc={bloc.calendar}
-          controller={bloc.pager}
-          onTypeChanged={() => track('')}
-          onDatePicked={onDatePicked}
-        />
+        <ChartPeriodSelector bloc={bloc.calendar} onTypeChanged={() => track('')} onDatePicked={onDatePicked} />
         <Total />
         <Chips onSaved={() => openFilter('saved')} />
       </div>
       <PhotoCountTrackerTip />
-      <ChartPager
-        bloc={bloc.calendar}
-        controller={bloc.pager}
-        charts={photoCountChartKinds.length}
-        failed={texts.failed}
-      >
+      <ChartPager bloc={bloc.calendar} charts={photoCountChartKinds.length} failed={texts.failed}>
         {draw}
       </ChartPager>
     </PageFrame>
@@ -124,8 +116,8 @@ export default function TrackerPage({ argument }: PageProps<PhotoCountTrackerPag
 const draw = (counts: PhotoCountsForCharts) => <PhotoCountChartList counts={counts} />
 
 function Total() {
-  const { calendar, pager } = useDependency(TrackerBloc)
-  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const { calendar } = useDependency(TrackerBloc)
+  const page = useObservableValue(calendar.pager.position, getNearestPageIndex)
   const { key } = useObservableValue(calendar.pages).range(page)
   const total = useObservableValue(calendar.results).get(key)?.data?.total
   return (
@@ -163,14 +155,14 @@ function useOpenFilter() {
 }
 
 function useOpenOverview(): () => Promise<void> {
-  const { calendar, pager } = useDependency(TrackerBloc)
+  const { calendar } = useDependency(TrackerBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()
   return async () => {
     analytics.track(`${photoCountTrackerOpenedEventName}_Overview`)
     try {
-      const counts = await feedback.whileLoading(calendar.load(pager.page))
+      const counts = await feedback.whileLoading(calendar.load())
       if (counts) void router.push(photoCountTrackerOverviewRoute, counts)
       else feedback.showMessage(texts.overviewFailed, { type: 'error' })
     } catch (error) {

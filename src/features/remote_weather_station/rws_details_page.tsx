@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
@@ -14,7 +14,6 @@ import { ChartPager } from '../../widgets/charts/chart_pager'
 import { ChartPeriodSelector } from '../../widgets/charts/chart_period_selector'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { PagerController } from '../../widgets/pager/pager_controller'
 import { weatherStationTexts as texts } from './remote_weather_station_texts'
 import styles from './rws_details_page.module.css'
 import { RwsDiagrams } from './rws_diagrams'
@@ -35,16 +34,15 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
   useClosePageWithDevice(station)
   const cameras = useDependency(CamerasBloc)
   usePageVisibleEffect(() => void cameras.refreshIfStale())
-  const [controller] = useState(() => new PagerController())
   const [unit] = useStoredPreference(measurementUnit)
   const draw = useCallback((series: WeatherStationChartData) => <RwsDiagrams series={series} unit={unit} />, [unit])
   return (
     <PageFrame title={station.name} isName hasBack banner={<ModeBanner />}>
       <RwsWeatherInfoWidget station={station} />
       <div className={styles.header}>
-        <ChartPeriodSelector bloc={bloc} controller={controller} />
+        <ChartPeriodSelector bloc={bloc} />
       </div>
-      <ChartPager bloc={bloc} controller={controller} charts={chartCount} failed={texts.historyError}>
+      <ChartPager bloc={bloc} charts={chartCount} failed={texts.historyError}>
         {draw}
       </ChartPager>
     </PageFrame>

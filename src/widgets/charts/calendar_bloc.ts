@@ -5,6 +5,7 @@ import type { Loadable, ObservableValue } from '../../kernel/state'
 import { CalendarPeriodPagination } from '../../utils/calendar_period_pagination'
 import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter } from '../../utils/calendar_periods'
 import { type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
+import { PagerController } from '../pager/pager_controller'
 
 const maxAgeMs = 30 * 60_000
 
@@ -20,15 +21,16 @@ interface CalendarOptions {
  * for photo counts, weather stations and feeders. If `load` also depends on something else, such as a filter, call
  * `reload` when that changes.
  *
- *   const range = bloc.pages.value.range(page)
+ *   const range = bloc.pages.value.range(bloc.pager.page)
  *   const contents = bloc.results.value.get(range.key)
  */
 export class CalendarBloc<T> {
   /** Today in the time zone of the shown days. */
   readonly today: () => Temporal.PlainDate
+  /** Page 0 shows the latest period. */
+  readonly pager = new PagerController()
   readonly #pages: BehaviorSubject<CalendarPeriodPagination>
   readonly #loader: PaginatedDataLoader<BoundedDateRange, T>
-  #currentPage = 0
   #last: Temporal.PlainDate | undefined
   #loadedAt = Date.now()
 
@@ -52,77 +54,77 @@ export class CalendarBloc<T> {
     return this.#loader.pages
   }
 
-  /** Loads the page and makes it the current one. Retries if it failed before. */
-  load(page: number): Promise<T | undefined> {
-    this.#currentPage = page
-    return this.#show()
+  /**
+   * Loads the current page first, so that the adjacent pages don't delay it. If `retry` is false, a failed page isn't
+   * requested again.
+   */
+  async load(options?: { readonly retry: boolean }): Promise<T | undefined> {
+    const { page } = this.pager
+    const pages = this.#pages.value
+    const shown = await this.#loader.load(pages.range(page), options)
+    if (shown !== undefined && page === this.pager.page && pages === this.#pages.value) {
+      this.#loadAhead(page + 1)
+      this.#loadAhead(page - 1)
+    }
+    return shown
   }
 
   /** Discards the data of all pages and reloads the current one. */
   reload(): Promise<T | undefined> {
     this.#clear()
-    return this.#show()
+    return this.load()
   }
 
   /**
-   * Call this when the user returns to the app. Reloads outdated data, and adds the new day if one has begun. Returns
-   * the page to show now: page 0 (the latest) if it was shown before, otherwise the page with the same days as
-   * before.
+   * Call this when the user returns to the app. Reloads outdated data, and adds the new day if one has begun. Then
+   * shows the new day if the latest period was shown before, otherwise the same days as before.
    */
-  refresh(page: number): number {
+  refresh(): void {
     const pages = this.#pages.value
+    const { page } = this.pager
     if (!this.#last && isDateAfter(this.today(), pages.bounds.last)) {
-      if (page > 0) return this.selectDate(pages.range(page).start)
-      this.changeBounds(pages.bounds.first)
+      if (page > 0) this.selectDate(pages.range(page).start)
+      else this.changeBounds(pages.bounds.first)
     } else if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) {
       this.#loadedAt = Date.now()
       void this.#loader.reload(pages.range(page))
-      void this.load(page)
+      void this.load()
     }
-    return page
   }
 
   /** Sets the first day with data, which is often unknown until the first page has loaded. */
   setFirstDay(first: Temporal.PlainDate): void {
     const pages = this.#pages.value.since(first)
     this.#pages.next(pages)
-    this.#currentPage = Math.min(this.#currentPage, pages.lastPage)
-    if (this.results.value.size > 0) void this.#show({ retry: false })
+    if (this.pager.page > pages.lastPage) this.pager.jumpTo(pages.lastPage)
+    if (this.results.value.size > 0) void this.load({ retry: false })
   }
 
-  /**
-   * Changes the calendar's first and last day, for example to those of a filter. Afterwards, the caller has to turn
-   * the pager to page 0, which shows the latest period.
-   */
+  /** Changes the calendar's first and last day, for example to those of a filter, and shows the latest period. */
   changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
     this.#goTo(CalendarPeriodPagination.latest(type, first, this.#end), 0)
   }
 
-  /**
-   * Changes the length of the periods. Afterwards, the caller has to turn the pager to page 0, which shows the latest
-   * period.
-   */
+  /** Changes the length of the periods, and shows the latest one. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
     if (type !== pages.type) this.#goTo(CalendarPeriodPagination.latest(type, pages.bounds.first, this.#end), 0)
   }
 
-  /** Selects the period that contains this day. Returns the number of the page that the pager has to show for it. */
-  selectDate(day: Temporal.PlainDate): number {
+  /** Shows the period that contains this day. */
+  selectDate(day: Temporal.PlainDate): void {
     const { type, bounds } = this.#pages.value
     const pages = CalendarPeriodPagination.around(day, type, bounds.first, this.#end)
-    const page = pages.pageOf(day)
-    this.#goTo(pages, page)
-    return page
+    this.#goTo(pages, pages.pageOf(day))
   }
 
-  /** Loads the pages that the pager shows. Between two pages, `position` is a fraction. */
-  onScroll(position: number): void {
-    this.#currentPage = Math.max(0, Math.round(position))
-    const pages = this.#pages.value.alignedTo(this.#currentPage)
+  /** Call this when the pager's position has changed. Loads the pages that it shows: two of them during a swipe. */
+  onScroll(): void {
+    const position = this.pager.position.value
+    const pages = this.#pages.value.alignedTo(this.pager.page)
     if (pages !== this.#pages.value) this.#pages.next(pages)
-    void this.#show({ retry: false })
+    void this.load({ retry: false })
     for (const page of [Math.ceil(position), Math.floor(position)]) this.#loadAhead(page)
   }
 
@@ -138,24 +140,13 @@ export class CalendarBloc<T> {
   #goTo(pages: CalendarPeriodPagination, page: number): void {
     this.#clear()
     this.#pages.next(pages)
-    void this.load(page)
+    this.pager.jumpTo(page)
+    void this.load()
   }
 
   #clear(): void {
     this.#loadedAt = Date.now()
     this.#loader.clear()
-  }
-
-  /** Loads the current page first, so that the adjacent pages don't delay it. */
-  async #show(options?: { readonly retry: boolean }): Promise<T | undefined> {
-    const page = this.#currentPage
-    const pages = this.#pages.value
-    const shown = await this.#loader.load(pages.range(page), options)
-    if (shown !== undefined && page === this.#currentPage && pages === this.#pages.value) {
-      this.#loadAhead(page + 1)
-      this.#loadAhead(page - 1)
-    }
-    return shown
   }
 
   #loadAhead(page: number): void {

@@ -3,7 +3,6 @@ import { createLoadingState, type Loadable, useObservableValue } from '../../ker
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
-import type { PagerController } from '../pager/pager_controller'
 import { SwipeablePager } from '../pager/swipeable_pager'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/placeholders_and_shimmering_skeletons'
@@ -12,8 +11,6 @@ import styles from './chart_pager.module.css'
 
 interface ChartPagerProps<T> {
   readonly bloc: CalendarBloc<T>
-  /** Controller of the pager. Pass the same one to the `ChartPeriodSelector`, so that both show the same period. */
-  readonly controller: PagerController
   /** Number of charts on a page, for the skeleton. */
   readonly charts: number
   /** Title of the error: "The weather didn’t load". */
@@ -23,25 +20,22 @@ interface ChartPagerProps<T> {
 }
 
 /** Pager with the charts of one period on each page. Older periods are on the left. */
-export function ChartPager<T>({ bloc, controller, charts, failed, children }: ChartPagerProps<T>) {
+export function ChartPager<T>({ bloc, charts, failed, children }: ChartPagerProps<T>) {
   const pages = useObservableValue(bloc.pages)
   const results = useObservableValue(bloc.results)
   const today = useTimeDependentValue(bloc.today)
   // When the user returns to the app, old data is reloaded, and a new day gets its own page.
-  usePageVisibleEffect(() => {
-    const page = bloc.refresh(controller.page)
-    if (page !== controller.page) controller.jumpTo(page)
-  }, today)
+  usePageVisibleEffect(() => bloc.refresh(), today)
   useEffect(() => {
-    const subscription = controller.position.subscribe(position => bloc.onScroll(position))
+    const subscription = bloc.pager.position.subscribe(() => bloc.onScroll())
     return () => subscription.unsubscribe()
-  }, [bloc, controller])
+  }, [bloc])
   return (
-    <SwipeablePager controller={controller} count={pages.lastPage + 1} next="left">
+    <SwipeablePager controller={bloc.pager} count={pages.lastPage + 1} next="left">
       {page => {
         const range = pages.range(page)
         const value = results.get(range.key) ?? notLoaded
-        return <ChartPage {...{ bloc, page, value, charts, failed, range }} draw={children as DrawPage} />
+        return <ChartPage {...{ bloc, value, charts, failed, range }} draw={children as DrawPage} />
       }}
     </SwipeablePager>
   )
@@ -53,7 +47,6 @@ type DrawPage = (data: unknown, range: BoundedDateRange) => ReactNode
 
 interface ChartPageProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'load'>
-  readonly page: number
   readonly range: BoundedDateRange
   readonly value: Loadable<unknown>
   readonly charts: number
@@ -62,7 +55,7 @@ interface ChartPageProps {
 }
 
 const ChartPage = memo(
-  ({ bloc, page, range, value, charts, failed, draw }: ChartPageProps) => {
+  ({ bloc, range, value, charts, failed, draw }: ChartPageProps) => {
     // Renders new data at low priority, since the user may be swiping.
     const shown = useDeferredValue(value)
     return (
@@ -71,7 +64,7 @@ const ChartPage = memo(
           value={shown}
           skeleton={<ChartBlocks count={charts} />}
           failed={failed}
-          onRetry={() => void bloc.load(page)}
+          onRetry={() => void bloc.load()}
         >
           {data => draw(data, range)}
         </LoadableView>
@@ -80,10 +73,7 @@ const ChartPage = memo(
   },
   // `pages.range` returns a new object each time, so ranges are compared by key.
   (previous, next) =>
-    previous.value === next.value &&
-    previous.draw === next.draw &&
-    previous.page === next.page &&
-    previous.range.key === next.range.key,
+    previous.value === next.value && previous.draw === next.draw && previous.range.key === next.range.key,
 )
 
 function ChartBlocks({ count }: { readonly count: number }) {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { getFeedUsageAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
@@ -17,7 +17,6 @@ import { ChartPeriodSelector } from '../../../widgets/charts/chart_period_select
 import { calculateRunningTotals, getRainOrFeedAxisRange } from '../../../widgets/charts/chart_scale'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PagerController } from '../../../widgets/pager/pager_controller'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import type { FeederPageArgs } from '../feeders_routes'
 import { feedersTexts } from '../feeders_texts'
@@ -43,7 +42,6 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
   useClosePageWithDevice(camera)
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const [controller] = useState(() => new PagerController())
   useEffect(() => void bloc.load(), [bloc])
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
@@ -58,12 +56,11 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
       <DaysLeft />
       <ChartPeriodSelector
         bloc={bloc.usage}
-        controller={controller}
         onDatePicked={day => track('Homepage_DatePicker', day ? 'Ok' : 'Cancel')}
         onBack={() => track('Homepage_DatePicker_Previous')}
         onForward={() => track('Homepage_DatePicker_Next')}
       />
-      <ChartPager bloc={bloc.usage} controller={controller} charts={1} failed={texts.failed}>
+      <ChartPager bloc={bloc.usage} charts={1} failed={texts.failed}>
         {drawUsage}
       </ChartPager>
       <p className={`${styles.disclaimer} ${text.bodyMedium}`}>{texts.disclaimer}</p>
