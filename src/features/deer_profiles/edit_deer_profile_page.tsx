@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -31,6 +31,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useSavingTracker } from '../../widgets/frames/use_saving_tracker'
 import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
 import { Button } from '../../widgets/touch/button'
 import { AvatarPicker } from './avatar_picker'
@@ -92,11 +93,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     // Close the page once the form is saved. It stays open if the user has made further changes.
     if (isSaved) close()
   }, [isSaved, close])
-  /**
-   * The form content that is being saved. The user can leave the page without a warning if the form hasn't changed
-   * since.
-   */
-  const sent = useRef<typeof form>(undefined)
+  const saving = useSavingTracker()
   const isNamed = data.name.trim() !== ''
   const change = (changed: Partial<typeof data>) => {
     setIsTouched(true)
@@ -114,7 +111,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
   usePageLeaveGuard(async () => {
     if (!hasChanges && avatar === 'keep') return true
-    if (sent.current && isShallowEqual(form, sent.current)) return true
+    if (saving.isSaving(form)) return true
     const question = {
       title: texts.discardTitle,
       message: texts.discardMessage,
@@ -128,12 +125,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   })
 
   const save = async () => {
-    const saving = useCase.save(draft, dataWithNumbers, avatar)
-    sent.current = form
-    const clearSent = () => {
-      if (sent.current === form) sent.current = undefined
-    }
-    saving.then(clearSent, clearSent)
+    const request = saving.track(form, useCase.save(draft, dataWithNumbers, avatar))
     const handleSaved = (saved: DeerProfileSaveResult) => {
       // The new profile is saved, so delete its form content from the phone. But keep different form content: it
       // belongs to another new profile that the user has started since.
@@ -147,7 +139,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     try {
       const messages = { done: texts.saved(data.name), failed: texts.saveFailed(data.name) }
-      const saved = await feedback.whileLoading(saving, undefined, messages)
+      const saved = await feedback.whileLoading(request, undefined, messages)
       handleSaved(saved)
       close(saved.id)
     } catch (error) {
@@ -163,7 +155,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       }
       // The error may only mean that the user has stopped waiting. The request is still running then, so this handles
       // its result later.
-      saving.then(handleLateSuccess, restoreDraft)
+      request.then(handleLateSuccess, restoreDraft)
     }
   }
 
