@@ -80,16 +80,18 @@ function open(useCase = start()): SettingsBloc {
   const detailsChanges = untilTestEnds(new DeviceDetailsChangeQueue(queue, records))
   return untilTestEnds(
     new SettingsBloc(
+      {
+        useCase,
+        queue,
+        settingsChanges,
+        detailsChanges,
+        multicam,
+        devices,
+        cameras: { loadOne },
+        details: records,
+        feedback,
+      } as never,
       camera,
-      useCase,
-      queue,
-      settingsChanges,
-      detailsChanges,
-      multicam,
-      devices,
-      { loadOne },
-      records,
-      feedback,
     ),
   )
 }

@@ -1,30 +1,31 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import type {
-  ChangedDeviceDetails,
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import {
+  type ChangedDeviceDetails,
   DeviceDetailsChangeUseCase,
 } from '../../domain/devices/device_details_change_use_case'
-import type {
-  CameraSettingsModel,
+import {
+  type CameraSettingsModel,
   MulticamUseCase,
-  SettingCopyTargets,
+  type SettingCopyTargets,
 } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
-import type { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
-import type { DeviceDetailsChangeQueue } from '../../domain/devices/settings/device_details_change_queue'
+import { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
+import { DeviceDetailsChangeQueue } from '../../domain/devices/settings/device_details_change_queue'
 import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
-import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import { settingsNotSavedTexts } from '../../domain/devices/settings/settings_not_saved_texts'
-import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
-import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { loadData } from '../../kernel/load_data'
 import { Poller } from '../../kernel/poller'
+import type { DependencyGetter } from '../../kernel/scope'
 import {
   createLoadedState,
   createLoadFailedState,
@@ -57,8 +58,23 @@ const pollLimitMs = 300_000
 /** Delay of the first requests, so that cached settings are rendered before them. */
 const firstRequestDelayMs = 100
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  useCase: get(SettingsUseCase),
+  queue: get(DeviceChangeQueue),
+  settingsChanges: get(SettingsChangeQueue),
+  detailsChanges: get(DeviceDetailsChangeQueue),
+  multicam: get(MulticamUseCase),
+  devices: get(LocalCamerasUseCase),
+  cameras: get(CamerasUseCase),
+  details: get(DeviceDetailsChangeUseCase),
+  feedback: get(Feedback),
+})
+
 /** State of the settings page: a device and its settings. */
 export class SettingsBloc {
+  static readonly make = (camera: AppCameraModel) => (get: DependencyGetter) =>
+    new SettingsBloc(dependenciesOf(get), camera)
+
   /** Text fields whose current text isn't saved: it's invalid, or the name of a group that the user hasn't added yet. */
   readonly unsavedFields = new Set<object>()
   /** The typed name of a new group. Kept here because the tab with its field is removed while another tab is open. */
@@ -77,17 +93,10 @@ export class SettingsBloc {
   readonly #storedSettingsRead: Promise<void>
 
   constructor(
+    private readonly services: ReturnType<typeof dependenciesOf>,
     camera: AppCameraModel,
-    private readonly useCase: SettingsUseCase,
-    queue: Pick<DeviceChangeQueue, 'pending'>,
-    private readonly settingsChanges: SettingsChangeQueue,
-    private readonly detailsChanges: DeviceDetailsChangeQueue,
-    private readonly multicam: MulticamUseCase,
-    private readonly devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
-    private readonly details: Pick<DeviceDetailsChangeUseCase, 'loadHopperSize'>,
-    private readonly feedback: Feedback,
   ) {
+    const { useCase, queue, detailsChanges, devices } = services
     this.#camera = new BehaviorSubject(devices.cameras.find(camera.id) ?? camera)
     const cachedSettings = useCase.getCached(camera.id)
     this.#disposables.add(() => this.#closed.abort())
@@ -117,7 +126,7 @@ export class SettingsBloc {
     this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())
     const initialDelay = waitMilliseconds(cachedSettings ? firstRequestDelayMs : 0)
     void initialDelay.then(() => this.#load())
-    void initialDelay.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
+    void initialDelay.then(() => this.services.useCase.loadFirmware(camera, this.#closed.signal))
     if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
   }
 
@@ -146,7 +155,7 @@ export class SettingsBloc {
 
   get canCopy(): boolean {
     const camera = this.#camera.value
-    return this.multicam.canCopyFrom(camera) && this.multicam.getCopySources(camera).length > 0
+    return this.services.multicam.canCopyFrom(camera) && this.services.multicam.getCopySources(camera).length > 0
   }
 
   reload(): Promise<void> {
@@ -173,7 +182,7 @@ export class SettingsBloc {
    */
   save(change: SettingsModel): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
-      const { isWaiting } = await this.settingsChanges.save(this.#camera.value, change)
+      const { isWaiting } = await this.services.settingsChanges.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
       // Saving has also loaded the current settings, so no other request is needed to show them.
       this.#show(isWaiting ? undefined : createLoadedState(undefined))
@@ -183,7 +192,7 @@ export class SettingsBloc {
   /** Like `save`, but for the device's details, such as its name or location. */
   saveDetails(change: ChangedDeviceDetails): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
-      await this.detailsChanges.save(this.#camera.value, change)
+      await this.services.detailsChanges.save(this.#camera.value, change)
       if (change.hopperSize !== undefined) this.#hopperSize.next(createLoadedState(change.hopperSize))
     })
   }
@@ -198,7 +207,7 @@ export class SettingsBloc {
     const previous = this.#candidates.value
     this.#candidates.next(createLoadingState(previous))
     try {
-      const found = await this.multicam.getDeviceListSettings(this.#camera.value)
+      const found = await this.services.multicam.getDeviceListSettings(this.#camera.value)
       this.#candidates.next(createLoadedState(found))
     } catch (error) {
       this.#candidates.next(createLoadFailedState(AppFailure.from(error), previous))
@@ -209,18 +218,22 @@ export class SettingsBloc {
     const { data } = this.#settings.value
     const candidates = this.#candidates.value?.data
     if (!data || !candidates) return { matching: [], excluded: [] }
-    return this.multicam.copyTargets(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
+    return this.services.multicam.copyTargets(
+      setting,
+      { camera: this.#camera.value, settings: data.settings },
+      candidates,
+    )
   }
 
   async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopySettingResult> {
     const cameras = targets.map(({ camera }) => camera)
-    const { refused, isWaiting } = await this.settingsChanges.copy(cameras, change)
+    const { refused, isWaiting } = await this.services.settingsChanges.copy(cameras, change)
     return { refused: this.#updateCandidates(targets, change, refused), isWaiting }
   }
 
   async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopySettingResult> {
     const cameras = targets.map(({ camera }) => camera)
-    const { refused, isWaiting } = await this.detailsChanges.copy(cameras, { timezone: name })
+    const { refused, isWaiting } = await this.services.detailsChanges.copy(cameras, { timezone: name })
     return { refused: this.#updateCandidates(targets, {}, refused), isWaiting }
   }
 
@@ -236,7 +249,7 @@ export class SettingsBloc {
       const candidates = value.data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
         const device = combineDeviceWithSettings(each.camera, each.settings)
-        const camera = this.devices.cameras.find(each.camera.id) ?? each.camera
+        const camera = this.services.devices.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...resolveIncompatibleSettings(change, device) } }
       })
       this.#candidates.next(createLoadedState(candidates))
@@ -249,7 +262,7 @@ export class SettingsBloc {
       await change()
     } catch (error) {
       if (this.#disposables.isClosed) {
-        this.feedback.showFailure(error, settingsNotSavedTexts.notSaved([this.#camera.value.name]))
+        this.services.feedback.showFailure(error, settingsNotSavedTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
         // It's unknown whether the server has applied the change, so load the current values.
         void this.#load()
@@ -263,7 +276,7 @@ export class SettingsBloc {
   async #fetchHopperSize(signal: AbortSignal): Promise<number | undefined> {
     const unsent = () => this.#unsentDetails.value.hopperSize
     try {
-      const loaded = await this.details.loadHopperSize(this.#camera.value, signal)
+      const loaded = await this.services.details.loadHopperSize(this.#camera.value, signal)
       return unsent() ?? loaded
     } catch (error) {
       const unsentSize = unsent()
@@ -275,7 +288,7 @@ export class SettingsBloc {
   /** Reloads the device, since it may have synced and have new firmware. */
   async #refreshCamera(): Promise<void> {
     const { id } = this.#camera.value
-    await this.cameras
+    await this.services.cameras
       .loadOne(id, this.#closed.signal)
       .catch(error => AppLogger.d(`Failed to reload a device: ${error}`))
   }
@@ -283,10 +296,10 @@ export class SettingsBloc {
   /** Shows the cached settings together with unsent changes. */
   #show(current: Loadable<unknown> = this.#settings.value): void {
     const camera = this.#camera.value
-    const cached = this.useCase.getCached(camera.id)
+    const cached = this.services.useCase.getCached(camera.id)
     const data = cached && {
       ...cached,
-      ...this.settingsChanges.withPendingChanges(camera, cached.settings),
+      ...this.services.settingsChanges.withPendingChanges(camera, cached.settings),
       refused: this.#refused,
     }
     if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
@@ -297,7 +310,7 @@ export class SettingsBloc {
   async #load(): Promise<void> {
     if (this.#settings.value.status === 'failed') this.#show({ status: 'loading' })
     try {
-      const loaded = await this.useCase.load(this.#camera.value)
+      const loaded = await this.services.useCase.load(this.#camera.value)
       const { data } = this.#settings.value
       if (data?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
       const isRefused = loaded.status === 'failed' && data !== undefined

@@ -2,14 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { DeviceDetailsChangeUseCase } from '../../domain/devices/device_details_change_use_case'
-import { MulticamUseCase } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
-import { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
-import { DeviceDetailsChangeQueue } from '../../domain/devices/settings/device_details_change_queue'
 import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
-import { SettingsChangeQueue } from '../../domain/devices/settings/settings_change_queue'
-import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { Feedback } from '../../kernel/feedback'
@@ -46,22 +39,7 @@ import { TimeAndLocationSettingsGroup } from './time_and_location_settings_group
 import { DeviceSettingsContext, getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
 export const registerPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
-  scope.bind(
-    SettingsBloc,
-    get =>
-      new SettingsBloc(
-        camera,
-        get(SettingsUseCase),
-        get(DeviceChangeQueue),
-        get(SettingsChangeQueue),
-        get(DeviceDetailsChangeQueue),
-        get(MulticamUseCase),
-        get(LocalCamerasUseCase),
-        get(CamerasUseCase),
-        get(DeviceDetailsChangeUseCase),
-        get(Feedback),
-      ),
-  )
+  scope.bind(SettingsBloc, SettingsBloc.make(camera))
 
 /** The settings of one device. Each change is saved immediately. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
