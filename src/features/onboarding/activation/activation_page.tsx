@@ -1,9 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { defineFailedCalibrationCountPreference } from '../../../domain/feeders/feeder_choices'
 import { DeviceListScrollTarget } from '../../../domain/home/device_list_scroll_target'
@@ -12,7 +9,6 @@ import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../.
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
-import { AppLifeCycle } from '../../../platform/life_cycle'
 import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { DeviceOnboardingRouter } from '../device_onboarding_router'
@@ -29,7 +25,6 @@ import { ActivationProblemView } from './activation_problem_view'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
 import { DeviceActivationSteps } from './device_activation_steps'
 import { DeviceActivationSuccessView } from './device_activation_success_view'
-import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 
 const texts = onboardingTexts.activation
 
@@ -57,17 +52,7 @@ export default function ActivationPage({
   const preferences = useDependency(PreferenceStore)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const isNewFlow = useDependency(DeviceOnboardingRouter).usesNewFlow(activation)
-  const bloc = useDisposable(
-    get =>
-      new ActivationUseCase(
-        get(CloudProvider),
-        get(CamerasBloc),
-        get(SettingsChangeQueue),
-        get(AppLifeCycle),
-        get(DevicesPreparedForActivationStore),
-        activation,
-      ),
-  )
+  const bloc = useDisposable(ActivationUseCase.make(activation))
   const state = useObservableValue(bloc.state)
   const { event } = state
   // Show immediately that the phone is offline, because a request may take a while to fail.

@@ -40,15 +40,8 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceSett
   const prepared = new DevicesPreparedForActivationStore(createInMemoryPreferenceStore())
   const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
-    const activationModel = { ...device, ...more }
-    const activation = new ActivationUseCase(
-      { send: send as never },
-      cameras,
-      settings,
-      lifeCycle,
-      prepared,
-      activationModel,
-    )
+    const services = { cloud: { send }, cameras, settings, lifeCycle, prepared } as never
+    const activation = new ActivationUseCase(services, { ...device, ...more })
     activation.begin()
     return activation
   }

@@ -2,19 +2,20 @@ import { BehaviorSubject } from 'rxjs'
 import { getDeviceSettings } from '../../../cloud/api_calls/device_settings'
 import { getCameraById } from '../../../cloud/api_calls/devices'
 import { activateDevice, startOnboarding } from '../../../cloud/api_calls/onboarding'
-import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
+import type { DependencyGetter } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { AppLifeCycle } from '../../../platform/life_cycle'
+import { AppLifeCycle } from '../../../platform/life_cycle'
 import {
   type DeviceActivationProblem,
   type DeviceActivationStep,
@@ -22,7 +23,7 @@ import {
   getNextDeviceActivationStep,
   isWrongCarrierChosen,
 } from './activation_step'
-import type { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
+import { DevicesPreparedForActivationStore } from './devices_prepared_for_activation_store'
 import { buildOnboardRequest } from './onboard_request'
 
 /**
@@ -72,8 +73,19 @@ interface SettingsInfo {
 }
 const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBeErased: false }
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  cameras: get(CamerasBloc),
+  settings: get(SettingsChangeQueue),
+  lifeCycle: get(AppLifeCycle),
+  prepared: get(DevicesPreparedForActivationStore),
+})
+
 /** Activates a device: polls its state and performs the next step after each poll, until the device works. */
 export class ActivationUseCase {
+  static readonly make = (device: ActivationModel) => (get: DependencyGetter) =>
+    new ActivationUseCase(dependenciesOf(get), device)
+
   readonly #state = new BehaviorSubject<DeviceActivationProgress>({
     event: 'currentStateCheck',
     isConnectionLost: false,
@@ -92,17 +104,13 @@ export class ActivationUseCase {
   #batteryType: BatteryType | undefined
 
   constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly settings: Pick<SettingsChangeQueue, 'save'>,
-    lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly prepared: Pick<DevicesPreparedForActivationStore, 'add' | 'has' | 'forget'>,
+    private readonly services: ReturnType<typeof dependenciesOf>,
     private readonly device: ActivationModel,
   ) {
     this.#disposables.add(this.#poller)
     // Browsers suspend pages in the background, so poll as soon as the app is back.
     this.#disposables.add(
-      lifeCycle.state.subscribe(state => {
+      services.lifeCycle.state.subscribe(state => {
         if (state === 'resumed' && this.#poller.isRunning && !this.#isPolling) this.#pollNow()
       }),
     )
@@ -119,14 +127,14 @@ export class ActivationUseCase {
     this.#hasStarted = false
     this.#outages = 0
     this.#settingsInfo = undefined
-    const isPrepared = this.prepared.has(this.device.physicalDeviceIdentifier)
+    const isPrepared = this.services.prepared.has(this.device.physicalDeviceIdentifier)
     this.#update({ event: 'currentStateCheck', isPrepared })
     this.#pollNow()
   }
 
   /** Confirms that the device is ready to be switched on, and that the user agrees to erase its storage. */
   confirmPreparation(): void {
-    this.prepared.add(this.device.physicalDeviceIdentifier)
+    this.services.prepared.add(this.device.physicalDeviceIdentifier)
     this.#update({ isPrepared: true })
     this.#pollUnlessPolling()
   }
@@ -157,7 +165,7 @@ export class ActivationUseCase {
   async #poll(signal: AbortSignal): Promise<'again' | 'done'> {
     this.#isPolling = true
     try {
-      const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
+      const device = await this.services.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
       const isFirstPoll = !this.#settingsInfo
       this.#settingsInfo ??= device ? await this.#readSettings(signal) : noSettings
       const isErased = this.#settingsInfo.isToBeErased || !this.#keepsSettings
@@ -204,7 +212,9 @@ export class ActivationUseCase {
    */
   async #readSettings(signal: AbortSignal): Promise<SettingsInfo> {
     try {
-      const deviceSettings = await this.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), { signal })
+      const deviceSettings = await this.services.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), {
+        signal,
+      })
       if (!deviceSettings) return noSettings
       const { status, values } = deviceSettings
       return {
@@ -226,7 +236,7 @@ export class ActivationUseCase {
     const batteryType = this.#batteryType
     if (!batteryType || !this.#settingsInfo?.hasSettings || this.#settingsInfo.hasBattery) return
     const { physicalDeviceIdentifier: id, deviceName: name, model } = this.device
-    await this.settings.save({ id, name, model, firmware: undefined }, { batteryType })
+    await this.services.settings.save({ id, name, model, firmware: undefined }, { batteryType })
     this.#settingsInfo = { ...this.#settingsInfo, hasBattery: true }
   }
 
@@ -249,7 +259,7 @@ export class ActivationUseCase {
     switch (step) {
       case 'activateCarrier':
         this.#update({ event: 'carrierActivation' })
-        await this.cloud.send(activateDevice(this.device.category, request()))
+        await this.services.cloud.send(activateDevice(this.device.category, request()))
         this.#hasActivated = true
         this.#refresh()
         return 'again'
@@ -267,7 +277,7 @@ export class ActivationUseCase {
         return 'done'
       case 'startOnboarding':
         this.#update({ event: 'cameraActivation' })
-        await this.cloud.send(startOnboarding(this.device.category, request()))
+        await this.services.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#update({ event: 'cameraAwaiting' })
         // Reload the device in the list of cameras. Otherwise, the app wouldn't know that the device is being
@@ -279,7 +289,7 @@ export class ActivationUseCase {
         this.#update({ event: 'cameraAwaiting' })
         return 'again'
       case 'active': {
-        this.prepared.forget(this.device.physicalDeviceIdentifier)
+        this.services.prepared.forget(this.device.physicalDeviceIdentifier)
         const wasActivatedNow = this.#hasStarted || this.device.activationMode.startsWith('onboardResume')
         this.#update({ event: wasActivatedNow ? 'complete' : 'cameraAddedToUser' })
         this.#refresh()
@@ -310,7 +320,7 @@ export class ActivationUseCase {
 
   /** Reloads the device in the list of cameras, where the user sees the progress after closing this page. */
   #refresh(): void {
-    void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
+    void this.services.cameras.refreshItem(this.device.physicalDeviceIdentifier)
   }
 
   #update(change: Partial<DeviceActivationProgress>): void {
