@@ -69,7 +69,7 @@ export class CloudGalleryUseCase {
    * doesn't know their GUIDs.
    */
   readonly listsOutdated = new Subject<void>()
-  readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
+  readonly #devicesByCloudId = new BehaviorSubject<Devices | undefined>(undefined)
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -84,7 +84,7 @@ export class CloudGalleryUseCase {
    * The user's cameras by cloud ID. Undefined until they are loaded. Only emits changes that affect gallery items.
    */
   get devicesByCloudId(): ObservableValue<Devices | undefined> {
-    return this.#devices
+    return this.#devicesByCloudId
   }
 
   /** The number of unseen photos by camera ID. The total of all cameras has the key `undefined`. */
@@ -152,7 +152,7 @@ export class CloudGalleryUseCase {
     for (let at = 0; at < images.length; at += validatedAtOnce) {
       await yieldToMainThread()
       const read = z.parse(lenientMediaItemListSchema, images.slice(at, at + validatedAtOnce))
-      for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
+      for (const item of read) items.push({ ...item, device: this.#devicesByCloudId.value?.get(item.deviceId) })
     }
     // Reject if no item is valid: an empty page would look like the end of the list, or like an empty gallery.
     if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'The page has no valid item')
@@ -183,7 +183,7 @@ export class CloudGalleryUseCase {
       if (item?.device?.lifecycleState === 'detached')
         return { ...item, device: undefined, detachedDevice: item.device }
       if (!item?.device || item.device.accessRights) return item
-      const listed = this.#devices.value?.get(deviceId)
+      const listed = this.#devicesByCloudId.value?.get(deviceId)
       const accessRights = item.device.isForeign ? (listed?.accessRights ?? 'viewOnly') : 'fullRights'
       return { ...item, device: { ...item.device, accessRights } }
     } catch (error) {
@@ -299,7 +299,7 @@ export class CloudGalleryUseCase {
   }
 
   #readDevices(): void {
-    const current = this.#devices.value
+    const current = this.#devicesByCloudId.value
     const devices = this.devices.cameras.records.value?.map(camera => {
       const device = convertCameraToGalleryDevice(camera)
       const existing = current?.get(camera.cloudId)
@@ -307,7 +307,7 @@ export class CloudGalleryUseCase {
     })
     if (!devices) return
     const isSame = current?.size === devices.length && devices.every(([id, device]) => current.get(id) === device)
-    if (!isSame) this.#devices.next(new Map(devices))
+    if (!isSame) this.#devicesByCloudId.next(new Map(devices))
   }
 }
 
