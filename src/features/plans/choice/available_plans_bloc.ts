@@ -89,13 +89,13 @@ export class AvailablePlansBloc {
     this.#abort.abort()
   }
 
-  get #devices(): readonly string[] {
+  get #deviceIds(): readonly string[] {
     const cameras = this.devices.cameras.records.value ?? []
     return cameras.filter(camera => hasPermission(camera, 'viewSubscription')).map(({ id }) => id)
   }
 
   get #cachedPlans(): readonly CameraPlanModel[] {
-    return this.#devices.flatMap(id => this.plans.of(id).data?.plan ?? [])
+    return this.#deviceIds.flatMap(id => this.plans.of(id).data?.plan ?? [])
   }
 
   /**
@@ -104,7 +104,7 @@ export class AvailablePlansBloc {
    */
   async #loadPlans(): Promise<readonly CameraPlanModel[]> {
     try {
-      return await this.plans.loadAll(this.#devices, this.#abort.signal)
+      return await this.plans.loadAll(this.#deviceIds, this.#abort.signal)
     } catch (error) {
       if (!this.#abort.signal.aborted) AppLogger.e('Failed to load the devices’ plans for the price tier', error)
       return this.#cachedPlans
