@@ -9,7 +9,7 @@ import { MonthlySatelliteOverlayFactory } from '../../src/map_sdk/drawing/monthl
 import { PolygonFactory } from '../../src/map_sdk/drawing/polygon_factory'
 import { PolylineFactory } from '../../src/map_sdk/drawing/polyline_factory'
 import { PrivateLandsStyleFactory } from '../../src/map_sdk/drawing/private_lands_style_factory'
-import { DrawingFactory } from '../../src/map_sdk/drawing/user_drawing_factory'
+import { DrawingFactory } from '../../src/map_sdk/drawing/user_drawing_gestures'
 import type { DrawingManager } from '../../src/map_sdk/drawing/user_drawing_manager'
 import { WeatherOverlayFactory } from '../../src/map_sdk/drawing/weather_overlay_factory'
 import type { MapStyleType } from '../../src/map_sdk/map_content_and_services'

@@ -8,7 +8,7 @@ import { MonthlySatelliteOverlayFactory } from './drawing/monthly_satellite_over
 import { PolygonFactory } from './drawing/polygon_factory'
 import { PolylineFactory } from './drawing/polyline_factory'
 import { PrivateLandsStyleFactory } from './drawing/private_lands_style_factory'
-import { DrawingFactory } from './drawing/user_drawing_factory'
+import { DrawingFactory } from './drawing/user_drawing_gestures'
 import { LocationFactory } from './drawing/user_location_factory'
 import { WeatherOverlayFactory } from './drawing/weather_overlay_factory'
 import type { FeatureConfigModel, FeatureType } from './map_content_and_services'

@@ -4,7 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { DrawingFactory } from '../../../map_sdk/drawing/user_drawing_factory'
+import { DrawingFactory } from '../../../map_sdk/drawing/user_drawing_gestures'
 import {
   type DrawingManager,
   type DrawingOptions,
