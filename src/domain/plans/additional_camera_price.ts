@@ -97,19 +97,6 @@ export function getLowestCameraPrice({ entry }: PlanCardModel): number | undefin
   return prices.length > 0 ? calculatePriceWithVat(Math.min(...prices), 1, entry) : undefined
 }
 
-/** Monthly price, with VAT, of a bundle with this many devices. */
-export function getBundlePrice(
-  { plan, entry, addCameraToBundlePrice = 0 }: PlanCardModel,
-  deviceCount: number,
-): number {
-  const { price = 0, basicCountOfCameraSubscriptionInBundle: size = 0 } = plan.bundleInfo?.bundlePrice ?? {}
-  return calculatePriceWithVat(price + Math.max(0, deviceCount - size) * addCameraToBundlePrice, 1, entry)
-}
-
-/** Monthly price, with VAT, of each device that a bundle has beyond those included in its price. */
-export const getAdditionalBundleDevicePrice = ({ entry, addCameraToBundlePrice }: PlanCardModel): number | undefined =>
-  addCameraToBundlePrice === undefined ? undefined : calculatePriceWithVat(addCameraToBundlePrice, 1, entry)
-
 const sortedTiers = ({ entry }: PlanCardModel) =>
   (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
 

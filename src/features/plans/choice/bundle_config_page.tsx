@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { getAdditionalBundleDevicePrice, getBundlePrice } from '../../../domain/plans/additional_camera_price'
+import { calculateBundlePrice, getAdditionalBundleDevicePrice } from '../../../domain/plans/bundle_price'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'
@@ -76,7 +76,7 @@ export default function BundleConfigPage({
         <>
           {members.length >= requiredCount && (
             <p className={`${styles.sum} ${text.titleMedium}`} role="status">
-              {texts.bundleSum(count, formatMoney(getBundlePrice(plan, count), plan.currencyCode))}
+              {texts.bundleSum(count, formatMoney(calculateBundlePrice(plan, count), plan.currencyCode))}
             </p>
           )}
           <Button

@@ -1,9 +1,6 @@
 import { type RefObject, useRef } from 'react'
-import {
-  getAdditionalBundleDevicePrice,
-  getBundlePrice,
-  getMultiDevicePriceTiers,
-} from '../../../domain/plans/additional_camera_price'
+import { getMultiDevicePriceTiers } from '../../../domain/plans/additional_camera_price'
+import { calculateBundlePrice, getAdditionalBundleDevicePrice } from '../../../domain/plans/bundle_price'
 import { getItemPrice, type ItemType } from '../../../domain/plans/receipt'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
@@ -56,7 +53,7 @@ export function PlanLimitsAndPrices({ card, model }: PlanLimitsAndPricesProps) {
           rows={[
             [
               texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle),
-              aMonth(getBundlePrice(card, bundle.basicCountOfCameraSubscriptionInBundle)),
+              aMonth(calculateBundlePrice(card, bundle.basicCountOfCameraSubscriptionInBundle)),
             ],
             [texts.eachFurther, aMonth(additionalDevicePrice)],
           ]}
