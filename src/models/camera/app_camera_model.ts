@@ -35,6 +35,7 @@ const texts = z.readonly(z.array(z.string()))
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
+  /** The server's `deviceId`, as in gallery items. */
   cloudId: roundedDownNumberSchema,
   /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
