@@ -30,9 +30,9 @@ beforeEach(() => {
     const body: Body & { imageGuid: string }[] = JSON.parse(String(text))
     if (pathname.endsWith('/count')) return Response.json(photos.length)
     if (pathname.endsWith('/images-list')) {
+      await gate
       const from = body.skipCount ?? 0
       const images = photos.slice(from, from + (body.takeCount ?? 0))
-      await gate
       return Response.json({
         images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [`https://media/${item.imageGuid}.jpg`] })),
       })
