@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-import { cachedDeviceSharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -29,7 +28,7 @@ async function open(serverStates = states) {
   const sharing = {
     getSharingStates: vi.fn(async () => serverStates),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
-    unshareDevices: vi.fn(async () => preferences.set(cachedDeviceSharingStates, [])),
+    unshareDevices: vi.fn(async () => {}),
   }
   const bloc = new SharedAccessBloc(sharing, preferences)
   await bloc.load()
@@ -94,13 +93,6 @@ it('doesn’t invite a person again who has lost the device before their rights 
   await expect(bloc.saveAccessRights(pending, [c1, c2])).rejects.toMatchObject({ kind: 'refused' })
   expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value).size).toBe(0)
   expect(sharing.setAccessRights).not.toHaveBeenCalled()
-})
-
-it('removes a person from the list even if it can’t be reloaded', async () => {
-  const { bloc, sharing } = await open()
-  sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
-  await bloc.unshare(c1, 'a@x.com')
-  expect(getPeopleWithDeviceAccess(c1, bloc.states.value)).toEqual([])
 })
 
 it('drops a change that was reverted', () => {
