@@ -113,13 +113,15 @@ it('reports the result of a payment that was pending when the app was closed', a
   expect(repayArrears).toHaveBeenCalledOnce()
 })
 
-it('charges nothing if another bill has become due since the amount was shown, until the user sees it', async () => {
+it('charges the chosen card, but nothing if another bill has become due since the amount was shown', async () => {
   const { bill, debts, repayArrears } = setUp()
   bill.amount = 20
   await expect(Promise.all([debts.pay(8), debts.pay(8)])).resolves.toEqual([{ newAmount: 20 }, { newAmount: 20 }])
   expect(repayArrears).not.toHaveBeenCalled()
   expect(debts.state.value.data?.amount).toBe(20)
-  await expect(debts.pay(20)).resolves.toBe('paid')
+  const otherCard = { cardId: 'mastercard' } as CardModel
+  await expect(debts.pay(20, otherCard)).resolves.toBe('paid')
+  expect(repayArrears).toHaveBeenCalledExactlyOnceWith(otherCard)
 })
 
 it('sends nothing if the payment can’t be stored', async () => {
