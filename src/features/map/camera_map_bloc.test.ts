@@ -9,10 +9,12 @@ import { MapObjectEditorBloc } from './objects/map_object_editor_bloc'
 const rough = { lat: 46.1, lon: -89.64, accuracy: 1400 }
 const exact = { lat: 46.092, lon: -89.64, accuracy: 5 }
 
-function openMap(location: PhoneLocation = exact) {
+function openMap(location: PhoneLocation = exact, devices: readonly { readonly id: string }[] = []) {
   const list = () => new OptimisticList<{ readonly id: string }>(({ id }) => id)
+  const cameras = list()
+  cameras.setCached(devices)
   return new CameraMapBloc(
-    { cameras: list(), groups: list() } as never,
+    { cameras, groups: list() } as never,
     { getCurrentLocation: async () => location } as never,
     { of: () => new BehaviorSubject('list') } as never,
   )
@@ -31,6 +33,17 @@ it('moves from a rough position to the exact one, unless the user has moved the 
   await map.locate()
   map.onMapMoved({ center: { lat: 46, lon: -89 }, zoom: 15, bearing: 0 })
   expect(map.followsUserTo(exact)).toBe(false)
+  map.dispose()
+})
+
+it('hides where a device is from people with “Can view”', () => {
+  const devices = [
+    { id: 'own' },
+    { id: 'edited', isForeign: true, accessRights: 'fullRights' },
+    { id: 'viewed', isForeign: true, accessRights: 'viewOnly' },
+  ]
+  const map = openMap(exact, devices)
+  expect(map.state.value.cameras.map(({ id }) => id)).toEqual(['own', 'edited'])
   map.dispose()
 })
 
