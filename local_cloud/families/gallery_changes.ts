@@ -51,7 +51,7 @@ function addTags(call: UserCall, guids: readonly string[]) {
   return ok()
 }
 
-/** Returns the guids in a request body. Older versions of the app send plain guids, newer ones objects. */
+/** Returns the guids in a request body. Plain ones are only sent while the flag `old_file_manager_api` is on. */
 const guidsOf = (body: unknown) =>
   (body as (string | { imageGuid: string })[]).map(item => (typeof item === 'string' ? item : item.imageGuid))
 

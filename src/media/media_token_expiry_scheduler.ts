@@ -24,7 +24,7 @@ export class MediaTokenExpiryScheduler {
     private readonly gatekeeper: Gatekeeper,
     lifeCycle: AppLifeCycle,
   ) {
-    // Also called when the feature flags have loaded, since they decide whether the token is needed.
+    // Also called when the feature flags have loaded: one of them decides whether to renew the token ahead of time.
     const update = () => {
       this.#cancel()
       this.#isAwake = lifeCycle.state.value === 'resumed'
@@ -44,7 +44,7 @@ export class MediaTokenExpiryScheduler {
 
   async #schedule(): Promise<void> {
     if (!(await this.token.isTokenValid())) await this.token.refresh()
-    // The token is only needed if the server sends short URLs, which aren't signed.
+    // Only renew the token ahead of time if the server sends short URLs. These aren't signed, so they need the token.
     if (!this.#isAwake || !this.gatekeeper.isOn('cloudFrontShortenURL')) return
     const expiry = (await this.token.readSafeExpiry()) ?? 0
     // If the token seems to have expired already, as with a wrong phone clock, wait before renewing it again.
