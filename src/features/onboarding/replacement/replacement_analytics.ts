@@ -71,7 +71,7 @@ type PlanDecision = keyof typeof purchaseNameStarts
 
 const isPlanDecision = (event: string): event is PlanDecision => event in purchaseNameStarts
 
-/** Events that keep their usual names if the user has declined live view. Other events then have special names. */
+/** Events whose names never contain “without Live View”. */
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
 /** Returns the special name that a purchase event has during a device replacement, if there is one. */

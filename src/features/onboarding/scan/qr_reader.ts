@@ -30,7 +30,7 @@ export class QrReader {
     if (!frame) return Promise.resolve([])
     return new Promise(resolve => {
       this.#resolveRead = resolve
-      // While the worker is loading, the first response may take long.
+      // Only watch for a silent worker once it has loaded: until then, the first response may take long.
       if (this.#state.value === 'ready') this.#silence.onRequest()
       this.#worker.postMessage(frame, { transfer: [frame instanceof ImageData ? frame.data.buffer : frame] })
     })
