@@ -11,6 +11,12 @@ const versions = {
   one: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Deer'` },
   two: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Hogs'` },
 }
+/** Files that a version only downloads ahead if the previous one had them. */
+const largeFiles = (version: string) => ({
+  [`/assets/map-${version}12345.js`]: `/* ${version} ${'deer '.repeat(400_000)} */`,
+  [`/assets/${version}/scanner.js`]: `/* ${version} */`,
+  [`/assets/${version}/world.tiles`]: 'the same in all versions',
+})
 
 /** Starts a web server that only serves the version that was published last. */
 async function startHost() {
@@ -23,9 +29,12 @@ async function startHost() {
   const server = createServer(({ url = '' }, response) => {
     requestedPaths.push(url)
     const files = Object.entries(versions[version]).map(([name, code]) => [`/assets/${version}/${name}`, code] as const)
-    const appVersion = { name: version, files: { '/': '', ...Object.fromEntries(files) }, later: {} }
+    const later = Object.entries(largeFiles(version))
+    const hashes = Object.fromEntries(later.map(([path, code]) => [path, code.slice(0, 10)]))
+    const appVersion = { name: version, files: { '/': '', ...Object.fromEntries(files) }, later: hashes }
     const scripts = new Map([
       ...lateFiles,
+      ...later,
       ['/worker.js', worker],
       ['/files.js', `self.appVersion = ${JSON.stringify(appVersion)}`],
       ...files,
@@ -88,6 +97,50 @@ test('downloads only changed files, and runs each version with its own files', a
   await context.setOffline(true)
   await page.reload()
   await expect(page).toHaveTitle('Hogs')
+})
+
+test('without a connection, a new version opens the same large files as the previous one', async ({
+  page,
+  context,
+}) => {
+  const { url, publish, missingPaths, requestedPaths, stop } = await startHost()
+  await page.goto(url)
+  await cacheVersion(page, 'one')
+  await page.reload()
+  const load = (path: string) =>
+    page.evaluate(async path => (await fetch(path).catch(() => undefined))?.ok === true, path)
+  expect(await load('/assets/map-one12345.js')).toBe(true)
+  expect(await load('/assets/one/world.tiles')).toBe(true)
+  publish('two')
+  missingPaths.add('/assets/map-two12345.js')
+  expect(await tryToInstall(page)).toBe('redundant')
+  missingPaths.clear()
+  await cacheVersion(page, 'two')
+  expect(requestedPaths.filter(path => /tiles|page\.js/.test(path))).toEqual(['/assets/two/page.js'])
+  stop()
+  await context.setOffline(true)
+  await page.reload()
+  await expect(page).toHaveTitle('Hogs')
+  expect(await load('/assets/map-two12345.js')).toBe(true)
+  expect(await load('/assets/two/world.tiles')).toBe(true)
+  expect(await load('/assets/two/scanner.js')).toBe(false)
+})
+
+test('opens a new version without its large files if the storage is full', async ({ page, context }) => {
+  const { url, publish, stop } = await startHost()
+  await page.goto(url)
+  await cacheVersion(page, 'one')
+  await page.reload()
+  await page.evaluate(async () => (await fetch('/assets/map-one12345.js')).text())
+  publish('two')
+  const { usage = 0 } = await page.evaluate(() => navigator.storage.estimate())
+  const browser = await context.newCDPSession(page)
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(url).origin, quotaSize: usage + 500_000 })
+  await cacheVersion(page, 'two')
+  await page.reload()
+  await expect(page).toHaveTitle('Hogs')
+  expect(await page.evaluate(async () => Boolean(await caches.match('/assets/map-two12345.js')))).toBe(false)
+  stop()
 })
 
 test('opens a new version although a date in the future is stored with the previous one', async ({ page }) => {

@@ -60,9 +60,9 @@ self.addEventListener('fetch', event => {
  * Caches the files of a version, and marks it as complete when all of them have arrived. Until then the previous
  * version is opened. Only changed files are downloaded.
  */
-async function cacheFiles({ name, files }) {
+async function cacheFiles({ name, files, later }) {
   const cache = await caches.open(cachePrefix + name)
-  const cacheFile = await prepareCaching(cache, files)
+  const { cacheFile, cachedPaths } = await prepareCaching(cache, { ...files, ...later })
   const remaining = Object.keys(files).values()
   const cacheOneByOne = async () => {
     for (const file of remaining) {
@@ -72,6 +72,14 @@ async function cacheFiles({ name, files }) {
   }
   // Not all at once: that would slow down the page that the user opens meanwhile.
   await Promise.all(Array.from({ length: parallelDownloads }, cacheOneByOne))
+  // What opened without a connection before the update, such as the map, has to open afterwards, too.
+  const cachedNames = new Set(cachedPaths.map(nameInAllVersions))
+  for (const file of Object.keys(later).filter(file => cachedNames.has(nameInAllVersions(file)))) {
+    await cacheFile(file, { priority: 'low' }).catch(error => {
+      // With a full storage, no new version would ever open. It opens without this file instead.
+      if (error.name !== 'QuotaExceededError') throw error
+    })
+  }
   // Not the current time: if the phone's clock was ahead when it cached a version, newer ones would never be opened.
   const [newest] = await completeVersions()
   await cache.put(completeMarkPath, new Response(String((newest?.order ?? 0) + 1)))
@@ -83,7 +91,7 @@ async function cacheFiles({ name, files }) {
  */
 async function cacheLaterFiles({ name, files, later } = { later: {} }) {
   const cache = await caches.open(cachePrefix + name)
-  const cacheFile = await prepareCaching(cache, { ...files, ...later })
+  const { cacheFile } = await prepareCaching(cache, { ...files, ...later })
   for (const file of Object.keys(later)) {
     // One after the other and with low priority, so that they don't delay requests that the user waits for.
     if (!(await cache.match(file))) await cacheFile(file, { priority: 'low' })
@@ -91,17 +99,25 @@ async function cacheLaterFiles({ name, files, later } = { later: {} }) {
 }
 
 /**
- * Resolves with a function that caches one file. If any cached version has a file with the same hash, it is copied from
- * there.
+ * Resolves with the paths of all cached files, and with a function that caches one file. If any cached version has a
+ * file with the same hash, it is copied from there.
  */
 async function prepareCaching(cache, hashes) {
+  const cachedPaths = []
   const fileByHash = new Map()
   for (const name of await caches.keys()) {
-    const stored = name.startsWith(cachePrefix) && (await (await caches.open(name)).match(hashesPath))
-    for (const [file, hash] of stored ? Object.entries(await stored.json()) : []) if (hash) fileByHash.set(hash, file)
+    if (!name.startsWith(cachePrefix)) continue
+    const version = await caches.open(name)
+    const versionHashes = (await (await version.match(hashesPath))?.json()) ?? {}
+    // An interrupted download leaves hashes of files that aren't there.
+    for (const { url } of await version.keys()) {
+      const { pathname } = new URL(url)
+      cachedPaths.push(pathname)
+      if (versionHashes[pathname]) fileByHash.set(versionHashes[pathname], pathname)
+    }
   }
   await cache.put(hashesPath, new Response(JSON.stringify(hashes)))
-  return async (file, options) => {
+  const cacheFile = async (file, options) => {
     const identicalFile = fileByHash.get(hashes[file])
     const copy = identicalFile && (await caches.match(identicalFile))
     // A new response has no URL. With the old one, a script's relative imports would load the other version's files.
@@ -111,7 +127,11 @@ async function prepareCaching(cache, hashes) {
     if (file !== '/' && isHtml(response)) throw new Error(`${file}: a page came instead`)
     await cache.put(file, response)
   }
+  return { cacheFile, cachedPaths }
 }
+
+/** A file's name without the version's folder and the hash: `/assets/world-Co7H63r5.tiles` is `world.tiles`. */
+const nameInAllVersions = path => path.replace(/^.*\//, '').replace(/-[\w-]{8}(?=\.\w+$)/, '')
 
 /**
  * Whether the page loads scripts of this version. During a deployment, the host may already have the new `files.js`,

@@ -5,7 +5,7 @@ import { contentOf, hashOf } from './version_folder.ts'
 
 /**
  * Files up to this size are cached at once, like all initial chunks. Larger ones are cached later, when the app is idle
- * on a good connection.
+ * on a good connection. An update also caches at once those that the previous version had.
  */
 const maxInitialBytes = 300_000
 /**
