@@ -120,7 +120,7 @@ it('is online as soon as our server responds to a new request, but doesn’t rec
   connectivity.reportServerResponse()
   expect(connectivity.isOnline).toBe(false)
   connectivity.reportServerResponse({ wasSentOffline: true })
-  expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, false])
+  expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 
   ping.mockResolvedValue(true)
   for (let seconds = 0; seconds < 60; seconds++) {

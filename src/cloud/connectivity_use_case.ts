@@ -129,9 +129,8 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     if (!wasSentOffline || this.isOnline || !this.hasNetwork) return
     if (getMillisecondsSince(this.#reconnectedByResponseAt) < settledMs) return
     this.#reconnectedByResponseAt = Date.now()
-    // Other requests that were sent since then will get their responses, too.
-    this.#isOnlySuspected = true
-    this.#onAnswer(0)
+    // Has the same effect as the response to a later ping: older requests count as lost, so they don't wait in vain.
+    this.#onAnswer(1)
   }
 
   /** If the app counts as offline, pings at once. Call this when the user is waiting for the connection. */

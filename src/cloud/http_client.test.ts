@@ -102,7 +102,7 @@ describe('a request', () => {
   })
 })
 
-it('repeats a read request when a lost connection is back, but not an upload that is still in progress', async () => {
+it('repeats a read request when a lost connection is back, but keeps waiting for uploads and new changes', async () => {
   const online = new BehaviorSubject(true)
   const line = { online, lostRequests: false, hasNetwork: true, reportSlowResponse: () => {}, reportData: () => {} }
   const thinCloud = new CloudProvider([], [], line)
@@ -115,20 +115,21 @@ it('repeats a read request when a lost connection is back, but not an upload tha
   })
   const question = thinCloud.send(defineApiCall('GET', '/api/things'))
   const photo = thinCloud.send(defineApiCall('POST', '/api/photos', { body: new FormData() }))
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  const feeding = thinCloud.send(defineApiCall('POST', '/api/feed'))
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
   const comeBack = () => {
     online.next(false)
     online.next(true)
   }
   comeBack()
   await new Promise(resolve => setTimeout(resolve))
-  expect(answers).toHaveLength(2)
+  expect(answers).toHaveLength(3)
   line.lostRequests = true
   comeBack()
-  await vi.waitFor(() => expect(answers).toHaveLength(3))
+  await vi.waitFor(() => expect(answers).toHaveLength(4))
   for (const answer of answers) answer()
-  await Promise.all([question, photo])
-  expect(fetchMock.mock.calls.map(([, init]) => init?.method)).toEqual(['GET', 'POST', 'GET'])
+  await Promise.all([question, photo, feeding])
+  expect(fetchMock.mock.calls.map(([, init]) => init?.method)).toEqual(['GET', 'POST', 'POST', 'GET'])
 })
 
 describe('a response', () => {

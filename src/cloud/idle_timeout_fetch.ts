@@ -36,23 +36,24 @@ interface FetchOptions {
 /**
  * Like `fetch`, but with an idle timeout: a request fails if no data arrives for a while, but its total duration is
  * unlimited. If the phone was offline while a request waited for data, the response is probably lost. So the request
- * is aborted as soon as the phone is online again, and repeated if it only reads data.
+ * is aborted as soon as the phone is online again, and repeated if it only reads data. A change is only aborted if its
+ * response is already late: otherwise, the server is probably still working on it.
  */
 export async function fetchWithIdleTimeout<T>(
   url: string | URL,
   init: RequestInit,
   read: (response: Response) => Promise<T>,
-  { about, isReadOnly, isUpload = false, idleTimeoutMs = defaultIdleTimeoutMs, line, signal }: FetchOptions,
+  { about, idleTimeoutMs = defaultIdleTimeoutMs, line, signal, ...kind }: FetchOptions,
 ): Promise<T> {
   for (;;) {
-    const watcher = new IdleWatcher(idleTimeoutMs, line, isUpload)
+    const watcher = new IdleWatcher(idleTimeoutMs, line, kind)
     try {
       const any = signal ? AbortSignal.any([signal, watcher.signal]) : watcher.signal
       const response = await fetch(url, { ...init, signal: any })
       return await read(watcher.watch(response))
     } catch (cause) {
       if (signal?.aborted) throw new AppFailure('cancelled', `${about} was cancelled`, { cause })
-      if (isReadOnly && watcher.signal.reason === 'back') continue
+      if (kind.isReadOnly && watcher.signal.reason === 'back') continue
       if (watcher.signal.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
       if (cause instanceof AppFailure) throw cause
       throw new AppFailure('unreachable', `${about} found no connection`, { cause })
@@ -77,13 +78,15 @@ class IdleWatcher {
   constructor(
     private readonly silenceMs: number,
     private readonly line: ServerConnectionMonitor | undefined,
-    isUpload: boolean,
+    { isReadOnly, isUpload = false }: Pick<FetchOptions, 'isReadOnly' | 'isUpload'>,
   ) {
+    const startedAt = performance.now()
+    const isProbablyLost = () => isReadOnly || performance.now() - startedAt > slowAfterMs
     this.#restartTimer()
     if (!isUpload) this.#slowTimer = setTimeout(() => line?.reportSlowResponse(), slowAfterMs)
     this.#subscription = line?.online.subscribe(isOnline => {
       if (!isOnline) this.#hasData &&= isUpload && line.hasNetwork
-      else if (!this.#hasData && line.lostRequests) this.#abort.abort('back')
+      else if (!this.#hasData && line.lostRequests && isProbablyLost()) this.#abort.abort('back')
     })
   }
 
