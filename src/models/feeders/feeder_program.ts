@@ -15,9 +15,7 @@ export type FeedingSpeed = (typeof FeedingSpeed.members)[number]
  * A speed that this version of the app doesn't know. Contains the server's name for it, so that the speed stays the same
  * when the user changes or duplicates the feeding time.
  */
-interface UnknownFeedingSpeed {
-  readonly serverName: string
-}
+const UnknownFeedingSpeed = z.object({ serverName: z.string() })
 
 export const FeedingDay = defineServerEnum({
   sunday: 'Sunday',
@@ -43,17 +41,22 @@ const TimeSlotFields = z.object({
   /** How long the feeder dispenses, in seconds. */
   duration: createSchemaWithFallback(roundedDownNumberSchema, 0),
   speed: z.pipe(
-    z.string(),
-    z.transform((name): FeedingSpeed | UnknownFeedingSpeed => FeedingSpeed.fromWire(name) ?? { serverName: name }),
+    z.union([z.string(), UnknownFeedingSpeed]),
+    z.transform(speed => (typeof speed === 'string' ? (FeedingSpeed.fromWire(speed) ?? { serverName: speed }) : speed)),
   ),
   days: z.array(z.string()),
+  unknownDays: z.optional(z.array(z.string())),
   isEnabled: createSchemaWithFallback(z.boolean(), true),
 })
 
-/** A feeding time of a program, in the local time of each feeder. */
+/**
+ * A feeding time of a program, in the local time of each feeder. The schema also accepts its own result, since the app
+ * stores the programs.
+ */
 export const FeederProgramTimeSlot = z.pipe(
   TimeSlotFields,
-  z.transform(({ days: serverNames, ...slot }) => {
+  z.transform(({ days: dayNames, unknownDays: unknownNames = [], ...slot }) => {
+    const serverNames = [...dayNames, ...unknownNames]
     const days: readonly FeedingDay[] = serverNames.flatMap(name => FeedingDay.fromWire(name) ?? [])
     const unknownDays = serverNames.filter(name => !FeedingDay.fromWire(name))
     return {

@@ -33,9 +33,11 @@ it.each([
   expect(summarizeFeedingTimes({ timeSlots })).toEqual(lines)
 })
 
-it('keeps a speed and days that this version doesn’t know when the user changes something else', () => {
+it('keeps a speed and days that this version doesn’t know after a restart, and when the user changes something else', () => {
   const stored = { id: 'a', hours: 6, minutes: 0, duration: 8, speed: 'Turbo', days: ['Monday', 'Holiday'] }
-  const slot = FeederProgramTimeSlot.parse(stored)
+  const loaded = FeederProgramTimeSlot.parse(stored)
+  const slot = FeederProgramTimeSlot.parse(JSON.parse(JSON.stringify(loaded)))
+  expect(slot).toEqual(loaded)
   const changed = { ...fillFromTimeSlot(slot), seconds: 5 }
   expect(serializeFeederTimeSlot(buildTimeSlot(changed, slot))).toMatchObject({ ...stored, duration: 5 })
   expect(serializeFeederTimeSlot(buildTimeSlot({ ...changed, speed: 'low' }, slot)).speed).toBe('Slow')
