@@ -64,17 +64,33 @@ it('keeps items that were added, removed or reordered while a list was loading',
 it('ignores lists older than the last one, and older fields of single records', () => {
   const respondToFirst = startListRequest(device('a', { name: 'first' }))
   const singleRequest = list.startRequest()
-  const respondToSecond = startListRequest(device('a', { name: 'second' }), device('b'))
+  const respondToSecond = startListRequest(device('a', { name: 'second', photos: 2 }), device('b'))
   singleRequest.put('b', () => device('b', { name: 'alone' }))
   respondToSecond()
   respondToFirst()
   singleRequest.mergeFields(new Map([['a', { photos: 9 }]]))
-  expect(listedDevices()).toEqual(['a second 0', 'b b 0'])
+  expect(listedDevices()).toEqual(['a second 2', 'b b 0'])
 
   const respondWithList = startListRequest(device('a'), device('b'))
   list.startRequest().put('b', () => device('b', { photos: 3 }))
   respondWithList()
   expect(listedDevices()).toEqual(['a a 0', 'b b 3'])
+})
+
+it('adds details from an earlier request to a later list that lacks them', () => {
+  const details = list.startRequest()
+  list.change('b', () => ({ name: 'Ridge' }))
+  startListRequest(device('a', { name: 'Creek' }), device('b', { name: 'Ridge' }))()
+  details.mergeFields(
+    new Map([
+      ['a', { name: 'old', photos: 5 }],
+      ['b', { name: 'old' }],
+    ]),
+  )
+  details.put('b', () => device('b', { photos: 3 }))
+  details.put('c', () => device('c'))
+  details.put('a', undefined)
+  expect(listedDevices()).toEqual(['a Creek 5', 'b Ridge 3'])
 })
 
 it('keeps newer fields if the response to an earlier request arrives last', () => {

@@ -17,7 +17,7 @@ interface ListRequest<T> {
 /**
  * A list of server records with optimistic updates. Each change only contains the changed fields, so that two changes
  * to the same record don't undo each other. A response doesn't overwrite anything that was changed, added, removed or
- * reordered locally after its request started. It is ignored if a later request for the whole list was answered first.
+ * reordered after its request started, neither locally nor by the response to a later request.
  */
 export class OptimisticList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
@@ -28,11 +28,12 @@ export class OptimisticList<T extends object> {
   #now = 0
   #lastAppliedRequest = 0
   #orderedAt = 0
-  /**
-   * When fields were changed, and when records were added or removed, as values of the logical clock `#now`. An entry
-   * is deleted once a request for the whole list that started later has been answered.
-   */
+  /** When the fields of the listed records were changed, as values of the logical clock `#now`. */
   readonly #changedAt = new Map<string, Map<string, number>>()
+  /**
+   * When records were added or removed. An entry is deleted once a request for the whole list that started later has
+   * been answered.
+   */
   readonly #addedAt = new Map<string, number>()
   readonly #removedAt = new Map<string, number>()
 
@@ -122,7 +123,6 @@ export class OptimisticList<T extends object> {
         this.#forgetBefore(requestedAt)
       },
       mergeFields: fields => {
-        if (isOutdated()) return
         this.#publish(
           this.#all.map(record => {
             const key = this.keyOf(record)
@@ -137,9 +137,10 @@ export class OptimisticList<T extends object> {
         )
       },
       put: (key, toRecord) => {
-        if (isOutdated() || (this.#removedAt.get(key) ?? 0) > requestedAt) return
-        if (!toRecord) return this.remove(key)
         const cached = this.#findWithoutOverrides(key)
+        // A later response for the whole list decides which records exist.
+        if (isOutdated() ? !cached || !toRecord : (this.#removedAt.get(key) ?? 0) > requestedAt) return
+        if (!toRecord) return this.remove(key)
         const record = this.#newest(key, toRecord(cached), cached, requestedAt)
         if (!cached) return this.add(record, this.#all.length)
         // The response to an earlier list request must not overwrite this newer record.
@@ -158,7 +159,12 @@ export class OptimisticList<T extends object> {
     const cached = new Map(this.#all.map(record => [this.keyOf(record), record]))
     const listed = keys
       .filter(key => !isNewer(this.#removedAt.get(key)))
-      .map(key => this.#newest(key, toRecord(key, cached.get(key)), cached.get(key), requestedAt))
+      .map(key => {
+        const previous = cached.get(key)
+        const record = this.#newest(key, toRecord(key, previous), previous, requestedAt)
+        if (previous && record !== previous) this.#recordChangedFields(key, changesOf(previous, record), requestedAt)
+        return record
+      })
     const isListed = new Set(keys)
     const added = this.#all.filter(record => {
       const key = this.keyOf(record)
@@ -195,12 +201,10 @@ export class OptimisticList<T extends object> {
     this.#changedAt.set(key, changedAt)
   }
 
-  /** Forgets changes that are older than this request: responses to earlier requests are ignored from now on. */
+  /** Forgets what was added or removed before this request: earlier requests no longer add or remove records. */
   #forgetBefore(requestedAt: number): void {
-    for (const [key, fields] of this.#changedAt) {
-      for (const [field, at] of fields) if (at <= requestedAt) fields.delete(field)
-      if (fields.size === 0) this.#changedAt.delete(key)
-    }
+    const listed = new Set(this.#all.map(this.keyOf))
+    for (const key of this.#changedAt.keys()) if (!listed.has(key)) this.#changedAt.delete(key)
     for (const moments of [this.#addedAt, this.#removedAt]) {
       for (const [key, at] of moments) if (at <= requestedAt) moments.delete(key)
     }
@@ -228,3 +232,8 @@ export class OptimisticList<T extends object> {
     return this.#reuseIfSame(this.find(key) ?? shown, shown)
   }
 }
+
+const changesOf = <T extends object>(previous: T, record: T): Partial<T> =>
+  Object.fromEntries(
+    Object.entries(record).filter(([field, value]) => value !== previous[field as keyof T]),
+  ) as Partial<T>
