@@ -74,7 +74,11 @@ test('shares a camera, and updates each user’s view when the other one changes
 
 test('notices that a camera may only be viewed by now, or isn’t shared anymore', async ({ page, localCloud }) => {
   const share = (name: string) => shareDevice(localCloud.url, name, accounts.ranch, accounts.cabin)
-  const [pond, stand] = [await share('Duck Pond'), await share('Big Oak Stand')]
+  const [pond, stand, crossing] = [
+    await share('Duck Pond'),
+    await share('Big Oak Stand'),
+    await share('Creek Crossing'),
+  ]
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Duck Pond')
   await pond.setRights('ViewOnly')
@@ -90,6 +94,15 @@ test('notices that a camera may only be viewed by now, or isn’t shared anymore
   await expect(page.getByText('Big Oak Stand isn’t shared with you anymore.')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Duck Pond')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Big Oak Stand')).toHaveCount(0)
+
+  await openSettings(page, 'Creek Crossing')
+  await page.getByTestId('settings_place_on_map').tap()
+  const save = page.getByTestId('editLocationConfirmButton')
+  await expect(save).toBeEnabled()
+  await crossing.stopSharing()
+  await save.tap()
+  await expect(page.getByText('Creek Crossing isn’t shared with you anymore.')).toBeVisible()
+  await expect(page.getByTestId('deviceList_device_card|Duck Pond')).toBeVisible()
 })
 
 test('scrolls to an accepted device in the list of cameras', async ({ page }) => {

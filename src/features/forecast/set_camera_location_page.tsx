@@ -96,7 +96,8 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Cam
     const updated = devices.cameras.find(id)
     const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
-    if (isPlaced) close(updated)
+    // If the camera is gone, the editor has already said so.
+    if (isPlaced || !updated) close(updated)
   }
   const pick = async (camera: AppCameraModel) => {
     track(events.picked, camera)

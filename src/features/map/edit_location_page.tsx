@@ -6,6 +6,7 @@ import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag
 import { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
 import { DeviceDetailsChangeQueue } from '../../domain/devices/settings/device_details_change_queue'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DisposableResources } from '../../kernel/disposables'
@@ -70,6 +71,9 @@ export default function EditLocationPage({
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationAnalytics(analytics, argument))
+  const devices = useDependency(LocalCamerasUseCase)
+  const [device] = useState(() => devices.cameras.find(argument.cameraId))
+  useClosePageWithDevice(device)
   const save = useSave(argument)
   const bloc = useDisposable(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
   const styleBloc = useDisposable(
