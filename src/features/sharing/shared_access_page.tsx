@@ -6,7 +6,7 @@ import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useObservableValue } from '../../kernel/state'
+import { createLoadFailedState, useObservableValue } from '../../kernel/state'
 import { hasRunningPlan } from '../../models/camera/running_plan'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -14,7 +14,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
 import { useSavingTracker } from '../../widgets/frames/use_saving_tracker'
-import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_view'
+import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { OwnCamerasTab } from './own_cameras_tab'
@@ -72,6 +72,11 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     analytics.track(`${event}_Yes`, { 'New Rights': first })
     await save()
   }
+  /** Reloads what has failed: the devices, the people who can see them, or both. */
+  const reload = () => {
+    if (container.status === 'failed') void cameras.refresh()
+    if (failure) void bloc.load()
+  }
   const hasChanges = pending.size > 0
   usePageLeaveGuard(async () => {
     if (hasChanges && !saving.isSaving(unsavedRights)) {
@@ -96,13 +101,12 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
         )
       }
     >
-      {failure && <OutdatedDataBar failed={texts.statesFailed} onRetry={() => void bloc.load()} />}
       <LoadableView
-        value={container}
+        value={failure && container.data ? createLoadFailedState(failure, container) : container}
         skeleton={<RowsSkeleton />}
-        failed={texts.camerasLoadError}
+        failed={failure && container.status !== 'failed' ? texts.statesFailed : texts.camerasLoadError}
         failedIcon={Users}
-        onRetry={() => void cameras.refresh()}
+        onRetry={reload}
       >
         {({ cameras: all }) => (
           <PageTabs
