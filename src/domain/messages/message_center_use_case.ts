@@ -86,14 +86,14 @@ export class MessageCenterUseCase {
 
   markRead({ id }: LocalMessageModel): Promise<void> {
     AppLogger.i(`Start to read message ${id}`)
-    return this.push.markRead([id])
+    return this.#markRead([id])
   }
 
   /** Marks all messages as read. If one fails, continues with the others, and rejects at the end. */
   markAllRead(): Promise<void> {
     const unread = (this.#messages.value.data ?? []).filter(({ isRead }) => !isRead)
     AppLogger.i(`Start to read ${unread.length} messages`)
-    return this.push.markRead(unread.map(({ id }) => id))
+    return this.#markRead(unread.map(({ id }) => id))
   }
 
   deleteMessage({ id }: LocalMessageModel): Promise<void> {
@@ -107,6 +107,18 @@ export class MessageCenterUseCase {
 
   get #hasUnread(): boolean {
     return hasUnreadMessages(this.#messages.value.data)
+  }
+
+  async #markRead(ids: readonly string[]): Promise<void> {
+    try {
+      await this.push.markRead(ids)
+    } catch (error) {
+      if (AppFailure.from(error).status !== 404) throw error
+      // Another phone may have deleted a message. But the service may also have lost this phone's registration, so only
+      // the reloaded inbox tells whether something is still unread.
+      await this.#load.run('after')
+      if (this.#messages.value.data?.some(({ id, isRead }) => !isRead && ids.includes(id))) throw error
+    }
   }
 
   async #refresh(): Promise<'ready' | 'failed'> {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
 import { type InboxMessageFromPushService, InMemoryPushNotificationService } from '../../platform/push_service'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createUserFolderForTests } from '../../testing/test_user_folder'
@@ -94,6 +95,25 @@ describe('the inbox', () => {
     push.received.next()
     await vi.advanceTimersByTimeAsync(200_000)
     expect(push.refreshInbox).toHaveBeenCalledTimes(looks)
+  })
+
+  it.each([
+    [
+      'ignores a message that another phone has deleted',
+      async () => push.inbox.next([message('b', { isRead: true })]),
+      0,
+    ],
+    ['reports a message that is still unread', async () => {}, 1],
+    ['reports a failure if the inbox can’t be reloaded', () => Promise.reject(new Error('on purpose')), 1],
+  ])('%s when all are marked as read', async (_, refreshInbox, failures) => {
+    const gone = new AppFailure('refused', 'on purpose', { status: 404 })
+    vi.spyOn(push, 'markRead').mockRejectedValue(gone)
+    push.refreshInbox.mockImplementation(refreshInbox)
+    push.inbox.next([message('a'), message('b', { isRead: true })])
+    await vi.advanceTimersByTimeAsync(0)
+    const onFailure = vi.fn()
+    await center.markAllRead().catch(onFailure)
+    expect(onFailure).toHaveBeenCalledTimes(failures)
   })
 
   it('keeps its messages if a refresh fails', async () => {
