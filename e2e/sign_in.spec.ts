@@ -213,12 +213,15 @@ test.describe('with a server that refuses this version', () => {
     await signIn(page, accounts.cabin)
     const [guid] = await cloud.takePhotos(accounts.cabin, 1)
     await cloud.setOldestAppVersion('99.0.0')
-    await cloud.break({ match: 'versions/all', delayMs: 1500 })
+    await cloud.break({ match: 'versions/all', line: 'wait' })
     await cloud.break({ match: 'file-manager', delayMs: 3000 })
     await page.reload()
     await page.getByTestId('home_tab').waitFor()
     const photo = page.waitForResponse(response => response.url().includes(String(guid)))
     await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
+    // The app only learns that its version is no longer supported while the photo is loading.
+    await expect.poll(async () => (await cloud.requests()).some(request => request.includes(String(guid)))).toBe(true)
+    await cloud.mend()
     const update = page.getByRole('button', { name: 'Update' })
     await expect(update).toBeVisible()
     await photo
