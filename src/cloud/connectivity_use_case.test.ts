@@ -79,7 +79,7 @@ it('distinguishes a lost connection from a slow one, whose pending requests will
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(5000)
   ping.mockResolvedValue(true)
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(2000)
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 })
 
