@@ -33,13 +33,13 @@ async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
 }
 
 function start(): WebPushNotificationService {
-  return new WebPushNotificationService(
-    { send } as never,
-    createUserFolderForTests({ secureStore, storage }),
-    { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
-    { online: new BehaviorSubject(true) },
-    { isGranted: false },
-  )
+  return new WebPushNotificationService({
+    cloud: { send },
+    userFolder: createUserFolderForTests({ secureStore, storage }),
+    lifeCycle: { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
+    connectivity: { online: new BehaviorSubject(true) },
+    permission: { isGranted: false },
+  } as never)
 }
 
 const ids = (push: WebPushNotificationService) => push.inbox.value?.map(({ id }) => id)

@@ -40,6 +40,14 @@ const sentState = defineUserPreference('push_told', z.record(z.string(), z.unkno
 /** How many requests to send at the same time if the user marks all messages as read. */
 const maxParallelRequests = 6
 
+const dependenciesOf = (get: DependencyGetter) => ({
+  cloud: get(CloudProvider),
+  userFolder: get(UserFolder),
+  lifeCycle: get(AppLifeCycle),
+  connectivity: get(ConnectivityUseCase),
+  permission: get(NotificationPermissionService),
+})
+
 const newInbox = () => new OptimisticList<InboxMessageFromPushService>(({ id }) => id, isDeepEqual)
 
 /**
@@ -48,13 +56,7 @@ const newInbox = () => new OptimisticList<InboxMessageFromPushService>(({ id }) 
  */
 export class WebPushNotificationService extends PushNotificationService {
   static make(get: DependencyGetter): PushNotificationService {
-    return new WebPushNotificationService(
-      get(CloudProvider),
-      get(UserFolder),
-      get(AppLifeCycle),
-      get(ConnectivityUseCase),
-      get(NotificationPermissionService),
-    )
+    return new WebPushNotificationService(dependenciesOf(get))
   }
 
   readonly #channel = new BehaviorSubject<string | undefined>(undefined)
@@ -62,23 +64,17 @@ export class WebPushNotificationService extends PushNotificationService {
   #stored: Promise<void> | undefined
   #inbox = newInbox()
 
-  constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly userFolder: Pick<UserFolder, 'current' | 'isRemembered'>,
-    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
-    private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
-    private readonly permission: Pick<NotificationPermissionService, 'isGranted'>,
-  ) {
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     super()
-    userFolder.current.subscribe(() => this.#forget())
+    services.userFolder.current.subscribe(() => this.#forget())
   }
 
   async getChannelId(): Promise<string | undefined> {
     // At a sign-out, this is called just before the folder is left.
     if (this.#channel.value) return this.#channel.value
-    const folder = this.userFolder.current.value
+    const folder = this.services.userFolder.current.value
     await this.#restore()
-    if (!folder || folder !== this.userFolder.current.value) return undefined
+    if (!folder || folder !== this.services.userFolder.current.value) return undefined
     if (this.#channel.value) return this.#channel.value
     const created = [...crypto.getRandomValues(new Uint8Array(16))]
       .map(byte => byte.toString(16).padStart(2, '0'))
@@ -95,7 +91,7 @@ export class WebPushNotificationService extends PushNotificationService {
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
-    if (isEnabled && this.permission.isGranted && appBuildTimeSettings.pushKey) void this.#subscribe()
+    if (isEnabled && this.services.permission.isGranted && appBuildTimeSettings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
@@ -104,7 +100,7 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   async reset(): Promise<void> {
-    const texts = this.userFolder.current.value?.secureStore
+    const texts = this.services.userFolder.current.value?.secureStore
     const current = this.#channel.value
     this.#forget()
     this.#stored = Promise.resolve()
@@ -115,7 +111,7 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   get inbox(): ObservableValue<readonly InboxMessageFromPushService[] | undefined> {
-    const cached = this.userFolder.current.value?.preferences.of(cachedInbox).value
+    const cached = this.services.userFolder.current.value?.preferences.of(cachedInbox).value
     if (cached?.length) this.#inbox.setCached(cached)
     return this.#inbox.records
   }
@@ -126,7 +122,9 @@ export class WebPushNotificationService extends PushNotificationService {
     // Without a channel, the user is signed out or in demo mode: show an empty inbox.
     if (!channel) return inbox.setCached([])
     const request = inbox.startRequest()
-    const messages = new Map((await this.cloud.send(getInboxMessages(channel))).map(message => [message.id, message]))
+    const messages = new Map(
+      (await this.services.cloud.send(getInboxMessages(channel))).map(message => [message.id, message]),
+    )
     request.replaceAll([...messages.keys()], id => messages.get(id) as InboxMessageFromPushService)
     this.#cache(inbox)
   }
@@ -142,7 +140,7 @@ export class WebPushNotificationService extends PushNotificationService {
       for (const id of remaining) {
         try {
           if (lostConnection) throw lostConnection
-          await this.cloud.send(markInboxMessageRead(channel, id))
+          await this.services.cloud.send(markInboxMessageRead(channel, id))
         } catch (error) {
           const failure = AppFailure.from(error)
           if (failure.isConnectionFailure) lostConnection = failure
@@ -160,14 +158,14 @@ export class WebPushNotificationService extends PushNotificationService {
 
   async deleteMessage(id: string): Promise<void> {
     const inbox = this.#inbox
-    await this.cloud.send(deleteInboxMessage(this.#channel.value ?? '', id))
+    await this.services.cloud.send(deleteInboxMessage(this.#channel.value ?? '', id))
     inbox.remove(id)
     this.#cache(inbox)
   }
 
   async loadContent(id: string): Promise<string> {
     await this.#restore()
-    return (await this.cloud.send(getInboxMessageContent(this.#channel.value ?? '', id))).html
+    return (await this.services.cloud.send(getInboxMessageContent(this.#channel.value ?? '', id))).html
   }
 
   get received(): Subject<void> {
@@ -176,7 +174,11 @@ export class WebPushNotificationService extends PushNotificationService {
 
   listen(): () => void {
     void this.#restore()
-    const situation = combineLatest([this.#channel, this.lifeCycle.state.pipe(), this.connectivity.online.pipe()])
+    const situation = combineLatest([
+      this.#channel,
+      this.services.lifeCycle.state.pipe(),
+      this.services.connectivity.online.pipe(),
+    ])
     const messages = situation.pipe(
       map(([channel, state, isOnline]) => (state === 'resumed' && isOnline ? channel : undefined)),
       distinctUntilChanged(),
@@ -205,9 +207,9 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   async #readChannel(): Promise<void> {
-    const folder = this.userFolder.current.value
+    const folder = this.services.userFolder.current.value
     const channel = await folder?.secureStore.read(channelKey)
-    const isCurrent = folder === this.userFolder.current.value
+    const isCurrent = folder === this.services.userFolder.current.value
     if (channel && isCurrent && !this.#channel.value) this.#channel.next(channel)
   }
 
@@ -219,12 +221,12 @@ export class WebPushNotificationService extends PushNotificationService {
 
   #cache(inbox: OptimisticList<InboxMessageFromPushService>): void {
     if (inbox === this.#inbox)
-      this.userFolder.current.value?.preferences.set(cachedInbox, [...(inbox.records.value ?? [])])
+      this.services.userFolder.current.value?.preferences.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
   async #update(state: PushNotificationRegistration): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
-    const preferences = this.userFolder.current.value?.preferences
+    const preferences = this.services.userFolder.current.value?.preferences
     if (!channel || !preferences) return
     const { [channel]: sent } = preferences.of(sentState).value
     const next = { ...(sent as PushNotificationRegistration | undefined), ...state }
@@ -236,7 +238,7 @@ export class WebPushNotificationService extends PushNotificationService {
   /** Resolves to whether the request succeeded. Failures are only logged. */
   async #trySend(apiCall: ApiCall<void>): Promise<boolean> {
     try {
-      await this.cloud.send(apiCall)
+      await this.services.cloud.send(apiCall)
       return true
     } catch (error) {
       AppLogger.d(`The push service wasn’t told: ${error}`)
@@ -248,7 +250,7 @@ export class WebPushNotificationService extends PushNotificationService {
     try {
       // Guests aren't subscribed to notifications that arrive while the app is closed. Such a notification could stay
       // on the phone after the guest's session, and a guest's data must not stay there.
-      if (!this.userFolder.isRemembered) return
+      if (!this.services.userFolder.isRemembered) return
       const worker = await navigator.serviceWorker.ready
       const options = { userVisibleOnly: true, applicationServerKey: appBuildTimeSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)
