@@ -79,6 +79,7 @@ it('also protects the session of a guest', async () => {
   expect(getStoredText()).toBe('jo@x.com')
   await biometry.turnOn()
   const next = await startApp()
+  expect(await next.tokens.isLocked()).toBe(true)
   await next.biometry.unlock()
   expect(await Promise.all([next.tokens.read('refreshToken'), next.tokens.read('password')])).toEqual(secrets.slice(1))
 })
