@@ -151,6 +151,13 @@ it('adds an error to a message that stays during work', async () => {
   expect(feedback.message.value?.text).toBe('Not requested.')
 })
 
+it('keeps a visible message when it announces something to screen readers', () => {
+  const { feedback } = make()
+  feedback.showMessage('Not saved.', { type: 'error' })
+  feedback.announce('Deleted')
+  expect([feedback.message.value?.text, feedback.announcement.value?.text]).toEqual(['Not saved.', 'Deleted'])
+})
+
 it('removes a message when the user retries, and shows it again after another failure', async () => {
   const { feedback } = make()
   feedback.showMessage('This failed')

@@ -65,7 +65,6 @@ export interface ToastMessageState {
   readonly type: MessageType
   readonly action?: ToastMessageAction | undefined
   readonly staysDuringWork?: boolean | undefined
-  readonly isForScreenReaders?: boolean | undefined
 }
 
 export interface ToastMessageOptions {
@@ -84,8 +83,11 @@ export interface ToastMessageOptions {
    * fails, the error is added to this message instead of replacing it.
    */
   readonly staysDuringWork?: boolean
-  /** Hides the message visually, for a result that everyone else sees anyway. Screen readers announce it. */
-  readonly isForScreenReaders?: boolean
+}
+
+interface Announcement {
+  readonly id: number
+  readonly text: string
 }
 
 interface DialogOptions {
@@ -116,6 +118,8 @@ const dismissAfterMs = 5000
  * messages are hidden.
  */
 const closingGraceMs = 300
+/** How long the text of an announcement can be found by screen readers. */
+const announcementMs = 4000
 
 /** Message if it's unknown whether a change was saved, because the connection or the server has failed. */
 const getMessageForUnknownSaveOutcome = ({ status }: AppFailure): string =>
@@ -133,6 +137,7 @@ export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly DialogOrSheet[]>([])
   readonly #progress = new BehaviorSubject<readonly LoadingOverlayState[]>([])
   readonly #message = new BehaviorSubject<ToastMessageState | undefined>(undefined)
+  readonly #announcement = new BehaviorSubject<Announcement | undefined>(undefined)
   #last: { readonly text: string; readonly at: number; readonly page: PageStackEntry | undefined } = noMessage
   #lastId = 0
 
@@ -155,6 +160,10 @@ export class Feedback {
 
   get message(): ObservableValue<ToastMessageState | undefined> {
     return this.#message
+  }
+
+  get announcement(): ObservableValue<Announcement | undefined> {
+    return this.#announcement
   }
 
   /**
@@ -251,7 +260,7 @@ export class Feedback {
   }
 
   showMessage(requestedText: string, options: ToastMessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action, staysDuringWork, isForScreenReaders } = options
+    const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
     const message = staticText ? { text: requestedText, type } : this.#adaptToSituation(requestedText, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
@@ -259,7 +268,16 @@ export class Feedback {
     const shownAction = action && message.text === requestedText && { action }
     const previous = this.#message.value
     const text = previous?.staysDuringWork && type !== 'successful' ? `${previous.text} ${message.text}` : message.text
-    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork, isForScreenReaders })
+    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork })
+  }
+
+  /** Tells screen reader users about a result that everyone else sees anyway. A visible message stays. */
+  announce(text: string): void {
+    const announcement = { id: ++this.#lastId, text }
+    this.#announcement.next(announcement)
+    setTimeout(() => {
+      if (this.#announcement.value === announcement) this.#announcement.next(undefined)
+    }, announcementMs)
   }
 
   /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */

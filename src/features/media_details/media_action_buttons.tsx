@@ -181,7 +181,7 @@ function useDelete(item: GalleryItemModel): Tool | false {
     await feedback.whileLoading(deletion).catch(() => {})
     // The focus is on "Delete" again, which now deletes the next item. So screen reader users have to know that this
     // one is gone.
-    if (await deletion) feedback.showMessage(texts.deleted, { type: 'successful', isForScreenReaders: true })
+    if (await deletion) feedback.announce(texts.deleted)
   }
   return (
     isAllowed(item, 'removePhoto') && {

@@ -111,6 +111,7 @@ function returnFocus(previous: Element | null): void {
 function Messages() {
   const feedback = useDependency(Feedback)
   const message = useObservableValue(feedback.message)
+  const announcement = useObservableValue(feedback.announcement)
   const overlays = useObservableValue(feedback.overlays)
   // Messages that arrive while the app is in the background stay until the user returns to it.
   const isSeen = useObservableValue(useDependency(AppLifeCycle).state, state => state === 'resumed')
@@ -139,13 +140,18 @@ function Messages() {
       {message && (
         <div
           key={message.id}
-          className={message.isForScreenReaders ? unseen.unseen : `${styles.message} ${text.bodyMedium}`}
+          className={`${styles.message} ${text.bodyMedium}`}
           data-type={message.type}
           data-action={message.action !== undefined}
         >
           {message.text}
           {message.action && <MessageButton id={message.id} action={message.action} />}
         </div>
+      )}
+      {announcement && (
+        <span key={announcement.id} className={unseen.unseen}>
+          {announcement.text}
+        </span>
       )}
     </div>,
     document.body,
