@@ -19,14 +19,14 @@ interface Server {
   readonly status?: GalleryItemModel['hqPhotoStatus'] | undefined
 }
 
-/** Creates the use case, and a list to which it adds each request for a video and each purchase. */
+/** Creates the use case, and a list to which it adds what it has sent. */
 function createHqUseCase({ respond, isAllowed = true, status = 'notRequested' }: Server) {
   const sent: string[] = []
   const hq = new HqUseCase({
     cloud: {
       send: async <T>({ method }: ApiCall<T>) => {
+        sent.push(method === 'GET' ? 'check' : 'request')
         if (method === 'GET') return { hqPhotoStatus: status }
-        sent.push('request')
         return respond()
       },
     },
@@ -52,14 +52,28 @@ const refuseForLimit = refuse('HqVideoSubscriptionLimit')
 describe('buys a video by itself only after the plan has refused it', () => {
   it.each<[string, Server, string, string[]]>([
     ['the plan has videos left', { respond: async () => {} }, 'done', ['request']],
-    ['the plan is used up', { respond: refuseForLimit }, 'done', ['request', 'purchase']],
+    ['the plan is used up', { respond: refuseForLimit }, 'done', ['request', 'check', 'purchase']],
     ['the user wants to be asked', { respond: refuseForLimit, isAllowed: false }, 'videoLimit', ['request']],
     ['the camera is busy', { respond: refuse('MaxPendingHqVideosPerDeviceReached') }, 'pendingLimit', ['request']],
-    ['an earlier request got the last video', { respond: refuseForLimit, status: 'pending' }, 'done', ['request']],
+    [
+      'an earlier request got the last video',
+      { respond: refuseForLimit, status: 'pending' },
+      'done',
+      ['request', 'check'],
+    ],
   ])('%s', async (_, server, outcome, expected) => {
     const { hq, sent } = createHqUseCase(server)
     expect([await hq.request(item), sent]).toEqual([outcome, expected])
   })
+})
+
+it('doesn’t offer to buy a video that another request has got', async () => {
+  let isRefused = false
+  const respond = async () => (isRefused ? refuseForLimit() : undefined)
+  const { hq } = createHqUseCase({ respond, isAllowed: false, status: 'pending' })
+  await hq.request(item)
+  isRefused = true
+  expect(await hq.request(item)).toBe('done')
 })
 
 it.each([
@@ -75,5 +89,5 @@ it.each([
     await waitForPendingPromises()
   }
   expect(await Promise.all(results)).toEqual(['done', 'done'])
-  expect(sent).toEqual(['request', 'request', 'purchase'])
+  expect(sent.filter(each => each !== 'check')).toEqual(['request', 'request', 'purchase'])
 })

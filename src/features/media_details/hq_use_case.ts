@@ -74,9 +74,13 @@ export class HqUseCase {
    */
   request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request')
+    const isFirst = !this.#newest.has(item.imageGuid)
     const result: Promise<HighQualityMediaRequestOutcome> = this.#request(item, force === true).then(async outcome => {
       if (outcome !== 'videoLimit' || force !== undefined) return outcome
-      const [status, isAllowed] = await Promise.all([this.#loadStatus(item), this.#mayBuyWithoutAsking(item)])
+      const isAllowed = await this.#mayBuyWithoutAsking(item)
+      // If this is the only request, ask the user at once. On a weak connection, the status could take long.
+      if (!isAllowed && isFirst && this.#newest.get(item.imageGuid) === result) return outcome
+      const status = await this.#loadStatus(item)
       // The same request was sent before and got the plan's last video, but its response was lost.
       if (status === 'pending' || status === 'completed') return 'done'
       if (status !== 'notRequested' || !isAllowed) return outcome
