@@ -194,6 +194,8 @@ it.each([1, 2])('continues below the last photo if 100 new ones arrive after %i 
   await gallery.refresh()
   if (pages === 2) await gallery.loadMore()
   cloud.photos = [...Array.from({ length: 100 }, (_, index) => photo(220 - index)), ...older]
+  // The app leaves out photos that it can't read, so a page in the middle of the list can have fewer than 50.
+  cloud.photos[60] = { ...photo(160), imageGuid: null as unknown as string }
   await gallery.loadMore()
   expect(guids(gallery).length).toBeGreaterThan(50 * pages)
   while (gallery.paging.value !== 'complete') await gallery.loadMore()

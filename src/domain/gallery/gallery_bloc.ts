@@ -20,7 +20,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { GalleryFavorites } from './gallery_favorites'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { createNextPageRequest, GalleryMediaStore, type ImageLists, isLastPage } from './gallery_media_store'
+import { createNextPageRequest, GalleryMediaStore, type ImageLists, isAfterEnd } from './gallery_media_store'
 import { GalleryNewMarks } from './gallery_new_marks'
 import { GalleryNewMediaUseCase, type MediaSeenByUser } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
@@ -355,7 +355,7 @@ export class GalleryBloc {
         const items = await this.services.cloud.loadItems(this.#filter.value, request, signal)
         if (signal.aborted) return
         this.#list.replace(items)
-        if (isLastPage(items)) return
+        if (isAfterEnd(items, before)) return
         before = items.at(-1)
         skipCount += items.length
       } while (before && timeOf(before) > timeOf(last))

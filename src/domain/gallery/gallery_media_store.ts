@@ -41,10 +41,12 @@ export const createNextPageRequest = (item: GalleryItemModel | undefined): Galle
 })
 
 /**
- * Whether the server's list ends with this page. Servers may send fewer items than requested, but never fewer than 50
- * before the end. An empty page may never come: after the last item, some servers send that item again.
+ * Whether the server's list has ended, so that `page` contains nothing after the item `last`. An empty page may never
+ * come: after the last item, some servers send that item again. A long page can also end with it, if new media have
+ * shifted the positions.
  */
-export const isLastPage = (page: readonly GalleryItemModel[]): boolean => page.length < 50
+export const isAfterEnd = (page: readonly GalleryItemModel[], last: GalleryItemModel | undefined): boolean =>
+  page.length === 0 || (page.length < 50 && page.at(-1)?.imageGuid === last?.imageGuid)
 
 /** The items after the last one, and how many positions they are ahead in the server's list. Empty at its end. */
 interface NextPage {
@@ -136,7 +138,7 @@ export class GalleryMediaStore {
       if (removalCount !== this.#removalCount) return this.loadNext(load)
       const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
       const items = this.#findNextItems(remaining)
-      if (items.length > 0 || isLastPage(page)) return { items, positionCount: skippedCount + remaining.length }
+      if (items.length > 0 || isAfterEnd(page, last)) return { items, positionCount: skippedCount + remaining.length }
       skippedCount += page.length
       last = page.at(-1)
     }
