@@ -17,8 +17,10 @@ it.each([
   ['the server has canceled the change', {}, 'Plan 1'],
   ['the change is still planned', { prolongationBasicSubscriptionId: 1 }, undefined],
   ['the device has already changed', { basicSubscriptionId: 1 }, undefined],
+  ['the user has canceled the pause', { status: 'Active' }, undefined],
 ])('names the plan that won’t follow anymore: %s', (_, more, name) => {
-  const parse = (changes: object) => CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, ...changes } })
+  const paused = { basicSubscriptionId: 3, status: 'ExpiringActive' }
+  const parse = (changes: object) => CameraPlanModel.parse({ cameraPlan: { ...paused, ...changes } })
   const upcoming = BasicCameraPlanModel.parse({ id: 1, name: '', displayName: 'Plan 1' })
   const previous = { plan: parse({ prolongationBasicSubscriptionId: 1 }), upcoming }
   expect(getCanceledPlanName(previous, { plan: parse(more), upcoming: undefined })).toBe(name)

@@ -1,5 +1,5 @@
 import type { CurrentAndUpcomingPlan } from '../../../domain/plans/device_plans_db_provider'
-import { isPlanAboutToChange } from '../../../domain/plans/plan_price_and_status'
+import { getPlanRenewalStatus, isPlanAboutToChange } from '../../../domain/plans/plan_price_and_status'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import { plansTexts as texts } from '../plans_texts'
@@ -15,12 +15,16 @@ export function getUpcomingPlanName(
   return upcoming.id === basicSubscriptionId ? undefined : upcoming.displayName
 }
 
-/** Name of the plan to which the device was going to change, if it keeps its current plan instead. */
+/**
+ * Name of the plan to which the device was going to change, if a pause has replaced the change. Undefined if the user
+ * has canceled the pause since.
+ */
 export function getCanceledPlanName(
   { plan: previous, upcoming }: CurrentAndUpcomingPlan,
   { plan: current }: CurrentAndUpcomingPlan,
 ): string | undefined {
   if (!previous || !current || !isPlanAboutToChange(previous) || isPlanAboutToChange(current)) return undefined
+  if (getPlanRenewalStatus(current).kind === 'runs') return undefined
   const isSamePlan = current.cameraPlan?.basicSubscriptionId === previous.cameraPlan?.basicSubscriptionId
   return isSamePlan ? (getUpcomingPlanName(previous, upcoming) ?? texts.anotherPlan) : undefined
 }
