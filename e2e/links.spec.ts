@@ -77,6 +77,11 @@ test('closes no page that is asking whether to discard input', async ({ page }) 
   await openLink(page, 'com.quarrow.cam://home')
   await expect(page.getByText('Finish this first, then tap the link again.')).toBeVisible()
   await expect(question).toBeVisible()
+  // A linked photo opens above the question, and going back returns to it.
+  await openLink(page, await newPhoto())
+  await expect(photo(page)).toBeVisible()
+  await page.goBack()
+  await expect(question).toBeVisible()
 })
 
 test.describe('after the server has ended the session', () => {

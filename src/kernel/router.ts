@@ -20,7 +20,7 @@ export class Router {
   readonly #pages = new BehaviorSubject<readonly PageStackEntry[]>([])
   readonly #rootScope: Promise<DependencyScope>
   readonly #removeBackHandler = new Map<PageStackEntry, () => void>()
-  #isAskingToLeave = false
+  readonly #pagesWithRunningGuard = new Set<PageStackEntry>()
 
   constructor(
     root: DependencyScope,
@@ -46,9 +46,10 @@ export class Router {
     return this.paths.at(-1) ?? '/'
   }
 
-  /** Whether the user is being asked if they want to leave the top page, or the page is still saving before it closes. */
+  /** Whether the top page is asking the user if they want to leave it, or is still saving before it closes. */
   get isAskingToLeave(): boolean {
-    return this.#isAskingToLeave
+    const top = this.#pages.value.at(-1)
+    return top !== undefined && this.#pagesWithRunningGuard.has(top)
   }
 
   isLowest(page: PageStackEntry): boolean {
@@ -100,12 +101,12 @@ export class Router {
   /** Closes the top page unless its guard refuses. Resolves to whether it was closed. */
   async maybePop(result?: unknown): Promise<boolean> {
     const top = this.#pages.value.at(-1)
-    if (!top || !this.#canPop || this.#isAskingToLeave) return false
-    this.#isAskingToLeave = true
+    if (!top || !this.#canPop || this.isAskingToLeave) return false
+    this.#pagesWithRunningGuard.add(top)
     try {
       if (top.leaveGuard && !(await top.leaveGuard(result))) return false
     } finally {
-      this.#isAskingToLeave = false
+      this.#pagesWithRunningGuard.delete(top)
     }
     this.close(top, result)
     return true
