@@ -463,9 +463,14 @@ test('says that a pause has replaced the change to a smaller plan', async ({ pag
   await expect(page.getByText('Cabin Trail keeps its plan')).toBeVisible()
   await chooseSmallerPlan()
   await page.getByRole('button', { name: 'Pause the plan' }).tap()
+  await cloud.break({ match: 'GET /api/v4/subscription-management/camera-subscriptions/', line: 'wait' })
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  // Until the plan has loaded, the page still offers to keep it. That must not cancel the pause.
+  await page.getByRole('button', { name: 'Keep 1000 Photos' }).tap()
+  await cloud.mend()
   await expect(page.getByText('The pause is saved. It replaces the change to 300 Photos.')).toBeVisible()
+  await expect(page.getByTestId('plan_head')).toContainText('Pauses on')
 })
 
 test('pauses a plan, cancels the pause, and removes the device', async ({ page }) => {

@@ -247,6 +247,9 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
     feedback.clearMessage()
     setIsWorking(true)
     try {
+      // The page may still show the change although the plan was paused since. The request would cancel the pause.
+      const current = await plans.fetchCurrent(id)
+      if (!current || getPlanRenewalStatus(current).kind !== 'changes') return setIsWorking(false)
       await plans.change(id, cancelDowngrading(id))
       feedback.showMessage(texts.renewed(camera.name), { type: 'successful' })
       await plans.load(id)
