@@ -26,6 +26,9 @@ test('opens a photo from far down the gallery, zooms it, and returns to the same
   const guid = names[0]?.split('id=')[1]
   const photo = page.getByTestId(`gallery_page_media_item|id=${guid}`)
   const before = await photo.boundingBox()
+  // Two fingers must not enlarge the page here: on the photo's own page, they couldn't shrink it again.
+  await pinch(page, middle, 80, 200)
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await photo.getByRole('button').first().tap()
   await expect(title(page)).toHaveText(/^\d+ of 20,000$/)
   const openedPosition = await positionOf(page)

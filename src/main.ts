@@ -17,10 +17,12 @@ import { startAccidentalDoubleTapFilter } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
 import { keepPagesAboveKeyboard } from './platform/keyboard'
+import { preventPageZoom } from './platform/page_zoom'
 import { applyThemeColors } from './theme/colors'
 
 applyThemeColors(document.documentElement)
 keepPagesAboveKeyboard(document.documentElement)
+preventPageZoom()
 const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
