@@ -1,5 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
+import { finishGpsStart, simulateGpsStart } from './phone_location'
+import { pinch } from './touch'
 
 // A lower resolution keeps the map fast: the test browser renders it without a graphics chip.
 test.use({ deviceScaleFactor: 1 })
@@ -96,6 +98,25 @@ test('places a device by coordinates, sets its direction, and shows the saved re
   await expect(page.getByText('Faces east', { exact: true })).toBeVisible()
   const changes = (await cloud.requests()).filter(request => request.includes('devices/sync'))
   expect(changes.length).toBeGreaterThanOrEqual(2)
+})
+
+test('places a device where the phone is, although the user zooms the map before GPS is ready', async ({ page }) => {
+  await simulateGpsStart(page, { latitude: 46.0935, longitude: -89.6412 })
+  await openMap(page)
+  await tapSomePin(page)
+  await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
+  await page.getByRole('button', { name: 'Show where I am' }).tap()
+  await page.getByRole('button', { name: 'Finding your location' }).waitFor()
+  // Not around the center, so this also moves the map.
+  await pinch(page, [240, 560], 80, 200)
+  const save = page.getByTestId('editLocationConfirmButton')
+  await save.tap()
+  await expect(page.getByText('Move the map until the pin is where the device is.')).toHaveCount(2)
+  await finishGpsStart(page)
+  await expect(page.getByRole('button', { name: 'Show where I am' })).toBeVisible()
+  const change = page.waitForRequest(request => request.url().endsWith('devices/sync'))
+  await save.tap()
+  expect((await change).postData()).toContain('46.0935')
 })
 
 test('shows the owner of a tapped parcel, unless the user has left the map meanwhile', async ({ page }) => {

@@ -35,6 +35,7 @@ import { MapLayerManager } from './engine/map_layer_manager'
 import { MapNetworkRequestHandler, type MapTileRequestResult } from './engine/map_request_handler'
 import type { MapServiceConfig } from './engine/map_services'
 import { MapWorkerRestarter } from './engine/map_worker_restarter'
+import { watchZoomGestures } from './engine/zoom_gestures'
 import { metersPerPixel } from './geometry/distances'
 import { mapWidgetTexts } from './map_widget_texts'
 import { RestorableMapViewports } from './restorable_map_viewports'
@@ -118,6 +119,7 @@ export class MapView {
   readonly base: BaseMapStyleManager
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: ObservableValue<MapViewport>
+  readonly zoomGestures: ReturnType<typeof watchZoomGestures>
   /**
    * Emits when the objects on the map can be queried: when everything is loaded, and also a second after each
    * movement, in case loading never ends.
@@ -179,6 +181,7 @@ export class MapView {
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()
     this.cameraState = cameraState
+    this.zoomGestures = watchZoomGestures(map, () => cameraState.value.center)
     this.taps = taps
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
@@ -231,6 +234,11 @@ export class MapView {
     const { width, height } = this.size
     const { lon, lat } = this.pointAt({ x: (left + width - right) / 2, y: (top + height - bottom) / 2 })
     this.#map.jumpTo({ center: [lon, lat], padding: this.#padding })
+  }
+
+  /** Resolves when the map isn't moving, so that the next move doesn't interrupt the user's gesture. */
+  async waitUntilStill(): Promise<void> {
+    while (this.#map.isMoving()) await this.#map.once('moveend')
   }
 
   /** The current viewport or, during an animation, the one at its end. */

@@ -9,11 +9,13 @@ import { mapTexts as texts } from './map_texts'
 import { useMapExitDetector } from './use_map_exit_detector'
 
 const closeZoom = 15
+/** About a centimeter: on a map that is zoomed in, users choose a place by moving it a little. */
+const sameCenterDecimals = 7
 
 interface MapCenteredOnPhone {
   /**
    * Moves the map to the location that `locate` finds, and again when GPS knows it exactly. If the user moves the map
-   * meanwhile, it stays there.
+   * meanwhile, it stays there. Zooming doesn't count, although it also shifts the map's center.
    */
   readonly centerOnPhone: (locate: () => Promise<PhoneLocation | undefined>) => Promise<void>
   readonly isLocating: boolean
@@ -33,13 +35,16 @@ export function useCenterMapOnPhone(
   const feedback = useDependency(Feedback)
   const rememberPlace = useMapExitDetector()
   const movableMap = useRef<MapController>(undefined)
-  /** Where the app has moved the map, and the possible error. */
+  /**
+   * The map's center when the app has last moved it, and the possible error. If the map is elsewhere, the user has chosen
+   * that place.
+   */
   const shown = useRef<PhoneLocation>(undefined)
   const [isLocating, setLocating] = useState(false)
 
   const isAt = useCallback((place: LocationCoordinates | undefined) => {
     const center = movableMap.current?.view.cameraState.value.center
-    return place !== undefined && center !== undefined && isSameAs(center, place, 5)
+    return place !== undefined && center !== undefined && isSameAs(center, place, sameCenterDecimals)
   }, [])
   const isCenterGuessed = useCallback(
     () => shown.current !== undefined && isRoughLocation(shown.current) && isAt(shown.current),
@@ -48,19 +53,21 @@ export function useCenterMapOnPhone(
   const centerOnPhone = useCallback(
     async (locate: () => Promise<PhoneLocation | undefined>) => {
       const isStillHere = rememberPlace()
-      let center = movableMap.current?.view.cameraState.value.center
-      const moveTo = (position: PhoneLocation): boolean => {
-        if (!isAt(center)) return false
-        movableMap.current?.view.moveCamera({ point: position, zoom: closeZoom })
-        center = position
+      await movableMap.current?.view.waitUntilStill()
+      const center = movableMap.current?.view.cameraState.value.center
+      if (center && !isAt(shown.current)) shown.current = { ...center, accuracy: 0 }
+      const moveTo = async (position: PhoneLocation, zoom?: number): Promise<boolean> => {
+        await movableMap.current?.view.waitUntilStill()
+        if (!isAt(shown.current)) return false
+        movableMap.current?.view.moveCamera({ point: position, zoom })
         shown.current = position
         return true
       }
       setLocating(true)
       const first = await locate()
-      const exact = first && moveTo(first) ? await location.waitForExactLocation(first) : undefined
+      const exact = first && (await moveTo(first, closeZoom)) ? await location.waitForExactLocation(first) : undefined
       setLocating(false)
-      if (exact && moveTo(exact) && isRoughLocation(exact) && isStillHere())
+      if (exact && (await moveTo(exact)) && isRoughLocation(exact) && isStillHere())
         feedback.showMessage(texts.roughPosition, { staticText: true })
     },
     [location, feedback, rememberPlace, isAt],
@@ -71,8 +78,13 @@ export function useCenterMapOnPhone(
       shown.current ??= { ...map.view.cameraState.value.center, accuracy: Number.POSITIVE_INFINITY }
       if (isCenterGuessed()) void centerOnPhone(() => location.getCurrentLocation())
     }
+    const zooming = map?.view.zoomGestures.subscribe(({ from, to }) => {
+      if (shown.current && isSameAs(from, shown.current, sameCenterDecimals))
+        shown.current = { ...shown.current, ...to }
+    })
     return () => {
       movableMap.current = undefined
+      zooming?.unsubscribe()
     }
   }, [map, saved, location, centerOnPhone, isCenterGuessed])
   return { centerOnPhone, isLocating, isCenterGuessed }
