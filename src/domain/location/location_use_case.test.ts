@@ -33,6 +33,33 @@ test('follows the position only in the foreground, and ignores small movements',
   expect(location.location.value).toEqual(at(34.000063))
 })
 
+test('keeps the last exact position without GPS, while the phone may still be there and the app is open', async () => {
+  const { sensor, positions, state, location } = phone()
+  const shownAfter = async (position: PhoneLocation) => {
+    await vi.waitFor(() => expect(positions.observed).toBe(true))
+    positions.next(position)
+    return location.location.value
+  }
+  const following = location.watchPosition().subscribe()
+  expect(await shownAfter(at(34))).toEqual(at(34))
+  // The cell tower is 890 meters away.
+  const tower = at(34.008, 1400)
+  expect(await shownAfter(tower)).toEqual(at(34))
+  vi.spyOn(sensor, 'current').mockResolvedValue(tower)
+  expect(await location.getCurrentLocation()).toEqual(tower)
+  expect(location.location.value).toEqual(at(34))
+
+  // Too far away for the last exact position. From now on, that one is outdated.
+  expect(await shownAfter(at(34.03, 1400))).toEqual(at(34.03, 1400))
+  expect(await shownAfter(tower)).toEqual(tower)
+
+  expect(await shownAfter(at(34))).toEqual(at(34))
+  state.next('paused')
+  state.next('resumed')
+  expect(await shownAfter(tower)).toEqual(tower)
+  following.unsubscribe()
+})
+
 test('clears the position when the permission is withdrawn', async () => {
   const { sensor, positions, state, location } = phone()
   const onAllowed = vi.fn()

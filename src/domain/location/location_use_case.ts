@@ -4,8 +4,10 @@ import {
   distinctUntilChanged,
   EMPTY,
   filter,
+  finalize,
   from,
   lastValueFrom,
+  map,
   type Observable,
   scan,
   skip,
@@ -52,8 +54,13 @@ export class LocationUseCase {
   readonly #location = new BehaviorSubject<PhoneLocation | undefined>(undefined)
   /** How the last request for the position ended. */
   readonly status: ObservableValue<LocationStatus | undefined> = this.#status
-  /** The phone's last known position. Undefined if there is none yet, or if the app may not access it. */
+  /**
+   * The phone's last known position, to be shown. Undefined if there is none yet, or if the app may not access it. If the
+   * GPS signal is lost, the last exact position stays while the phone may still be there.
+   */
   readonly location: ObservableValue<PhoneLocation | undefined> = this.#location
+  /** The last exact position, if `watchPosition` has reported it without an interruption. */
+  #lastExact: PhoneLocation | undefined
 
   #isAllowed = false
   /** Emits when the user returns to the app, perhaps from the phone's settings, unless the location is still denied. */
@@ -81,7 +88,7 @@ export class LocationUseCase {
     try {
       const position = await this.sensor.current({ isExact: true, ...(timeoutMs !== undefined && { timeoutMs }) })
       this.#setStatus('permissionGranted', wasAllowed)
-      this.#location.next(position)
+      this.#location.next(this.#preferExact(position))
       return position
     } catch (error) {
       const failure = error as PhoneLocationFailure
@@ -105,8 +112,18 @@ export class LocationUseCase {
       takeUntil(timer(exactTimeoutMs)),
     )
     const position = await lastValueFrom(positions)
-    this.#location.next(position)
+    this.#location.next(this.#preferExact(position))
     return position
+  }
+
+  /**
+   * Returns the last exact position instead of a rough one that includes it. Without a GPS signal, phones report the
+   * nearest cell tower.
+   */
+  #preferExact(position: PhoneLocation): PhoneLocation {
+    const exact = this.#lastExact
+    const isStillThere = exact && isRoughLocation(position) && getDistanceInMeters(exact, position) <= position.accuracy
+    return isStillThere ? exact : position
   }
 
   #setStatus(status: LocationStatus, wasAllowed: boolean): void {
@@ -124,7 +141,13 @@ export class LocationUseCase {
    * asks for permission: without it, nothing is emitted.
    */
   watchPosition(): Observable<PhoneLocation> {
-    const clearLocation = () => this.#location.next(undefined)
+    const forgetExact = () => {
+      this.#lastExact = undefined
+    }
+    const clearLocation = () => {
+      forgetExact()
+      this.#location.next(undefined)
+    }
     // Under trees, finding the position fails again and again, so only the first failure in a row is logged.
     let isLost = false
     const logFailure = (failure: PhoneLocationFailure) => {
@@ -145,11 +168,18 @@ export class LocationUseCase {
     // again after each of these requests.
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
+      // While the app is in the background, the phone may be taken far away.
+      tap(([state]) => state !== 'resumed' && forgetExact()),
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),
+      map(position => this.#preferExact(position)),
+      tap(position => {
+        this.#lastExact = isRoughLocation(position) ? undefined : position
+      }),
       distinctUntilChanged(
         (a, b) => getDistanceInMeters(a, b) < stepMeters && isRoughLocation(a) === isRoughLocation(b),
       ),
       tap(position => this.#location.next(position)),
+      finalize(forgetExact),
     )
   }
 }

@@ -15,7 +15,7 @@ function openMap(location: PhoneLocation = exact, devices: readonly { readonly i
   cameras.setCached(devices)
   return new CameraMapBloc(
     { cameras, groups: list() } as never,
-    { getCurrentLocation: async () => location } as never,
+    { getCurrentLocation: async () => location, location: { value: location } } as never,
     { of: () => new BehaviorSubject('list') } as never,
   )
 }

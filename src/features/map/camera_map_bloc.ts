@@ -157,7 +157,8 @@ export class CameraMapBloc {
   async locate(): Promise<LocationCoordinates | undefined> {
     if (this.#state.value.isLocating) return undefined
     this.#update({ isLocating: true })
-    const found = await this.location.getCurrentLocation()
+    // Without a GPS signal, the map may show the last exact position instead of the one that was just found.
+    const found = (await this.location.getCurrentLocation()) && this.location.location.value
     this.#userPosition = found
     this.#isCenteredRoughly = found !== undefined && isRoughLocation(found)
     this.#update({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
