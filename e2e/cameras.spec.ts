@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 import { drag } from './touch'
 
@@ -32,12 +32,37 @@ test('shows sixty devices with their status, as a list and in groups', async ({ 
   await expect(card(page, 'Oak Flat Feeder Cam')).toBeVisible()
 })
 
-test('gives the cards more room if the user chooses a larger text size while the app is open', async ({ page }) => {
+test('gives the cards the room they need when the phone is turned and when the text size changes', async ({ page }) => {
   await signIn(page, accounts.cabin)
-  const heightPx = async () => (await card(page, 'Cabin Trail').boundingBox())?.height ?? 0
+  const gapsPx = () =>
+    page.getByRole('article').evaluateAll(cards => {
+      const boxes = cards.map(each => each.getBoundingClientRect()).sort((one, other) => one.top - other.top)
+      return boxes.slice(1).map(({ top }, index) => Math.round(top - (boxes[index]?.bottom ?? 0)))
+    })
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  for (const [width, height] of [
+    [844, 390],
+    [320, 640],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(300)
+    expect(new Set(await gapsPx())).toEqual(new Set([8]))
+  }
+  await page.getByTestId('deviceList_collapse|Cabin Trail').tap()
+
+  const boxOf = async (element: Locator) => (await element.boundingBox()) ?? { y: 0, height: 0 }
+  const heightPx = async () => (await boxOf(card(page, 'Cabin Trail'))).height
   const before = await heightPx()
   await page.addStyleTag({ content: 'html { font-size: 190% }' })
   await expect.poll(heightPx).toBeGreaterThan(before * 1.5)
+  // The arrow that expands a card must not move in it. Otherwise, a second tap would hit one of the card's buttons.
+  const arrow = page.getByTestId(/^deviceList_(expand|collapse)\|Cabin Trail$/)
+  const arrowPx = async () => (await boxOf(arrow)).y - (await boxOf(card(page, 'Cabin Trail'))).y
+  const arrowBefore = await arrowPx()
+  await arrow.tap()
+  await expect(arrow).toHaveAttribute('aria-expanded', 'true')
+  expect(await arrowPx()).toBeCloseTo(arrowBefore, 0)
 })
 
 test.describe('when the server fails', () => {

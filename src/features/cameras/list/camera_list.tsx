@@ -139,14 +139,14 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(previous.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, getMinHeightPx])
-  // If a card has been expanded, the cards below have to move in the same frame.
+  // If a card has been expanded or the phone has been turned, the cards below have to move in the same frame.
   // biome-ignore lint/correctness/useExhaustiveDependencies: has to run whenever the heights change
   useLayoutEffect(() => {
     for (const row of list.current?.querySelectorAll<HTMLElement>('[data-index]') ?? []) {
       const index = Number(row.dataset.index)
       virtualizer.resizeItem(index, rememberHeight(index, row.offsetHeight))
     }
-  }, [virtualizer, opened, layout])
+  }, [virtualizer, opened, getMinHeightPx])
   const justOpened = useRef<string>(undefined)
   const expand = useCallback(
     (camera: AppCameraModel) => {
@@ -219,7 +219,7 @@ export function CameraList(props: CameraListProps) {
         const row = rows[index]
         const shift = sorting && row ? getListItemShiftPx(sorting, row.key) : 0
         const rowStyle = {
-          minHeight: getMinHeightPx(index),
+          '--min-height': `${getMinHeightPx(index) - gapPx}px`,
           top: start - topPx,
           ...(shift !== 0 && { translate: `0 ${shift}px` }),
         }
