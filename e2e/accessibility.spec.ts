@@ -61,10 +61,16 @@ test('the gallery, its filter, photos, videos and deleted photos are accessible'
   await page.getByRole('tab', { name: 'Saved' }).tap()
   await expectAccessible(page)
   await page.goBack()
-  for (const kind of ['hasNot', 'has'] as const) {
+  for (const [kind, reducedMotion] of [
+    ['hasNot', 'no-preference'],
+    ['has', 'reduce'],
+  ] as const) {
+    await page.emulateMedia({ reducedMotion })
     const matchingTiles = tiles(page).filter({ [kind]: page.getByTestId('gallery_video_playicon') })
     await matchingTiles.first().getByRole('button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
+    // Otherwise, screen readers would read the whole gallery below first.
+    await expect(page.getByRole('heading', { name: 'Gallery' })).toHaveCount(0)
     await expectAccessible(page)
     await page.getByTestId('mediaDetails_more').tap()
     await expect(page.getByTestId('mediaDetails_information')).toBeInViewport()
