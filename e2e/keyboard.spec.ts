@@ -80,6 +80,12 @@ test('signs in, requests a photo, pauses a video and opens a device on the map b
   await expect(page.getByTestId('cameraMap_card|Beaver Pond')).toBeInViewport()
   await page.keyboard.press('Escape')
   await expect(device).toBeFocused()
+
+  await press(page, page.getByTestId('profile_tab'))
+  await press(page, page.getByTestId('accountLogOut'))
+  await press(page, page.getByRole('dialog').getByRole('button', { name: 'Log out' }))
+  await page.getByTestId('login-button').waitFor()
+  await expect(page.getByRole('main')).toBeFocused()
 })
 
 test('keeps the keyboard focus near an item that is moved or deleted', async ({ page }) => {

@@ -4,6 +4,22 @@ import type { PageStackEntry } from './page_stack_entry'
 import { useObservableValue } from './state'
 
 let hasOpenedFirst = false
+/** Set while the focus is postponed. Contains the function that focuses the page that has opened meanwhile. */
+let postponed: { focusPage?: () => void } | undefined
+
+/**
+ * Call this before a progress indicator makes the pages inert, since a page that opens then can't take the focus. Returns
+ * a function that focuses this page afterwards, and tells whether there is one.
+ */
+export function postponePageFocus(): () => boolean {
+  const current: typeof postponed = {}
+  postponed = current
+  return () => {
+    postponed = undefined
+    current.focusPage?.()
+    return current.focusPage !== undefined
+  }
+}
 
 /**
  * Announces the top page to screen readers: the page's heading becomes the window title and gets the focus. When the
@@ -39,7 +55,11 @@ export function usePageFocusManagement(
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
     // When the app opens its first page, leave the focus as it is: screen readers announce this page anyway.
-    if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([lastFocused.current, heading])
+    if (hasOpenedFirst && !content.contains(document.activeElement)) {
+      const elements = [lastFocused.current, heading]
+      if (postponed) postponed.focusPage = () => focusOn(elements)
+      else focusOn(elements)
+    }
     hasOpenedFirst = true
     lastFocused.current = undefined
     let stopUpdatingTitle = keepWindowTitleEqualTo(heading)

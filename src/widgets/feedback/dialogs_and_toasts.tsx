@@ -4,6 +4,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { reportError } from '../../kernel/error_reporting'
 import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
+import { postponePageFocus } from '../../kernel/page_focus'
 import { useObservableValue } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import unseen from '../../theme/screen_reader_only.module.css'
@@ -69,11 +70,12 @@ function ProgressView({ title, dismiss }: LoadingOverlayState) {
       (each): each is HTMLElement =>
         each instanceof HTMLElement && each !== view.current && !each.inert && !each.hasAttribute('aria-live'),
     )
+    const focusOpenedPage = postponePageFocus()
     for (const each of others) each.inert = true
     view.current?.focus()
     return () => {
       for (const each of others) each.inert = false
-      returnFocus(activeElement)
+      if (!focusOpenedPage()) returnFocus(activeElement)
     }
   }, [])
   return (
