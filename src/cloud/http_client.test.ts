@@ -26,6 +26,7 @@ beforeEach(() => {
   ])
 })
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
   AppConfig.hostUrl = undefined
@@ -102,7 +103,7 @@ describe('a request', () => {
   })
 })
 
-it('repeats a read request when a lost connection is back, but keeps waiting for uploads and new changes', async () => {
+it('repeats a read request when a lost connection is back, but waits for uploads, and some seconds for changes', async () => {
   const online = new BehaviorSubject(true)
   const line = { online, lostRequests: false, hasNetwork: true, reportSlowResponse: () => {}, reportData: () => {} }
   const thinCloud = new CloudProvider([], [], line)
@@ -130,6 +131,13 @@ it('repeats a read request when a lost connection is back, but keeps waiting for
   for (const answer of answers) answer()
   await Promise.all([question, photo, feeding])
   expect(fetchMock.mock.calls.map(([, init]) => init?.method)).toEqual(['GET', 'POST', 'POST', 'GET'])
+
+  vi.useFakeTimers()
+  const lostFeeding = expect(thinCloud.send(defineApiCall('POST', '/api/feed'))).rejects.toThrow('no answer')
+  await vi.advanceTimersByTimeAsync(0)
+  comeBack()
+  await vi.advanceTimersByTimeAsync(5000)
+  await lostFeeding
 })
 
 describe('a response', () => {

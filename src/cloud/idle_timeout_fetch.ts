@@ -36,8 +36,8 @@ interface FetchOptions {
 /**
  * Like `fetch`, but with an idle timeout: a request fails if no data arrives for a while, but its total duration is
  * unlimited. If the phone was offline while a request waited for data, the response is probably lost. So the request
- * is aborted as soon as the phone is online again, and repeated if it only reads data. A change is only aborted if its
- * response is already late: otherwise, the server is probably still working on it.
+ * is aborted as soon as the phone is online again, and repeated if it only reads data. A change gets a few more seconds,
+ * since the server may still be working on it.
  */
 export async function fetchWithIdleTimeout<T>(
   url: string | URL,
@@ -69,7 +69,7 @@ export async function fetchWithIdleTimeout<T>(
  */
 class IdleWatcher {
   readonly #abort = new AbortController()
-  readonly #slowTimer: ReturnType<typeof setTimeout> | undefined
+  #slowTimer: ReturnType<typeof setTimeout> | undefined
   readonly #subscription: { unsubscribe(): void } | undefined
   #idleTimer: ReturnType<typeof setTimeout> | undefined
   /** Whether data has arrived since the connection was last lost. */
@@ -80,13 +80,11 @@ class IdleWatcher {
     private readonly line: ServerConnectionMonitor | undefined,
     { isReadOnly, isUpload = false }: Pick<FetchOptions, 'isReadOnly' | 'isUpload'>,
   ) {
-    const startedAt = performance.now()
-    const isProbablyLost = () => isReadOnly || performance.now() - startedAt > slowAfterMs
     this.#restartTimer()
     if (!isUpload) this.#slowTimer = setTimeout(() => line?.reportSlowResponse(), slowAfterMs)
     this.#subscription = line?.online.subscribe(isOnline => {
       if (!isOnline) this.#hasData &&= isUpload && line.hasNetwork
-      else if (!this.#hasData && line.lostRequests && isProbablyLost()) this.#abort.abort('back')
+      else if (!this.#hasData && line.lostRequests) this.#abortAsLost(isReadOnly ? 0 : slowAfterMs)
     })
   }
 
@@ -114,6 +112,12 @@ class IdleWatcher {
     clearTimeout(this.#idleTimer)
     clearTimeout(this.#slowTimer)
     this.#subscription?.unsubscribe()
+  }
+
+  /** Aborts the request if no data arrives within this time. */
+  #abortAsLost(afterMs: number): void {
+    clearTimeout(this.#slowTimer)
+    this.#slowTimer = setTimeout(() => this.#abort.abort('back'), afterMs)
   }
 
   #onData(): void {
