@@ -80,17 +80,17 @@ it('ignores lists older than the last one, and older fields of single records', 
 it('adds details from an earlier request to a later list that lacks them', () => {
   const details = list.startRequest()
   list.change('b', () => ({ name: 'Ridge' }))
-  startListRequest(device('a', { name: 'Creek' }), device('b', { name: 'Ridge' }))()
+  startListRequest(device('a', { name: 'Creek' }), device('b', { name: 'Ridge' }), device('c'))()
   details.mergeFields(
     new Map([
       ['a', { name: 'old', photos: 5 }],
       ['b', { name: 'old' }],
     ]),
   )
-  details.put('b', () => device('b', { photos: 3 }))
-  details.put('c', () => device('c'))
+  details.put('c', () => device('c', { name: 'old' }))
+  details.put('d', () => device('d'))
   details.put('a', undefined)
-  expect(listedDevices()).toEqual(['a Creek 5', 'b Ridge 3'])
+  expect(listedDevices()).toEqual(['a Creek 5', 'b Ridge 0', 'c c 0'])
 })
 
 it('keeps newer fields if the response to an earlier request arrives last', () => {

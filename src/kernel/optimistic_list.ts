@@ -10,7 +10,10 @@ interface ListRequest<T> {
   replaceAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T): void
   /** Merges some fields into existing records. Ignores keys that aren't in the list. */
   mergeFields(fields: ReadonlyMap<string, Partial<T>>): void
-  /** Sets one record, or removes it if `toRecord` is undefined because the server doesn't have it any more. */
+  /**
+   * Sets one record, or removes it if `toRecord` is undefined because the server doesn't have it any more. Does nothing
+   * if a later request for the whole list was answered first.
+   */
   put(key: string, toRecord: ((cached: T | undefined) => T) | undefined): void
 }
 
@@ -137,10 +140,9 @@ export class OptimisticList<T extends object> {
         )
       },
       put: (key, toRecord) => {
-        const cached = this.#findWithoutOverrides(key)
-        // A later response for the whole list decides which records exist.
-        if (isOutdated() ? !cached || !toRecord : (this.#removedAt.get(key) ?? 0) > requestedAt) return
+        if (isOutdated() || (this.#removedAt.get(key) ?? 0) > requestedAt) return
         if (!toRecord) return this.remove(key)
+        const cached = this.#findWithoutOverrides(key)
         const record = this.#newest(key, toRecord(cached), cached, requestedAt)
         if (!cached) return this.add(record, this.#all.length)
         // The response to an earlier list request must not overwrite this newer record.

@@ -204,6 +204,19 @@ it('loads a single device with its details, appends a new one, and removes one t
   expect(shown()).toHaveLength(1)
 })
 
+it('adds the details of a single device to a newer list that was loaded meanwhile', async () => {
+  let resolveStatus = (_: unknown) => {}
+  const status = responses[paths.status]
+  responses[paths.status] = new Promise(resolve => (resolveStatus = resolve))
+  const loading = cameras.loadOne('id7')
+  await waitForPendingPromises()
+  responses[paths.devices] = [device(7, { name: 'Creek' })]
+  await cameras.loadRecords()
+  resolveStatus(status)
+  await loading
+  expect(shown()).toMatchObject([{ name: 'Creek', signal: 'good' }])
+})
+
 it('knows the plans of shared devices only while the user may control them', async () => {
   const shared = (id: number, accessRights: string) => device(id, { isForeign: true, accessRights })
   const plans = () =>

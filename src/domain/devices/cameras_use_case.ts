@@ -106,6 +106,8 @@ export class CamerasUseCase {
     signal?.throwIfAborted()
     const fields = Object.assign({}, ...details.map(detail => detail.get(id)))
     response.put(id, cached => ({ ...merge(device, cached), ...fields }))
+    // If the whole list was loaded meanwhile, it already has the newer record, but lacks these details.
+    response.mergeFields(new Map([[id, fields]]))
     return 'found'
   }
 
