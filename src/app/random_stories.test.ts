@@ -32,6 +32,8 @@ import { SplashBloc } from './splash_bloc'
 const tidyingUpMs = 60_000
 /** How long "Log out", a login or a start may take, whatever the phone does. */
 const maxWaitMs = 60_000
+/** Without a fault, the simulated storage and server respond at once. */
+const maxWaitOnGoodPhoneMs = 1000
 const settings = defineUserPreference('story', z.string(), '')
 const savedFilters = definePreferenceKeptAfterSignOut('story', z.string(), '')
 
@@ -416,6 +418,7 @@ class Story {
     onEnd: (isDone: boolean, result?: T) => void = () => {},
   ): Promise<{ readonly result: T } | 'ended' | undefined> {
     this.steps.push(step)
+    const startedAt = Date.now()
     if (this.random() < 0.15) this.#phone.endAppAfter(Math.floor(this.random() ** 2 * 200))
     const outcome = await this.#phone.perform(work, maxWaitMs).catch(error => {
       if (!this.#phone.fault) throw error
@@ -423,6 +426,7 @@ class Story {
       return undefined
     })
     this.#phone.endAppAfter(Number.POSITIVE_INFINITY)
+    if (!this.#phone.fault && Date.now() - startedAt > maxWaitOnGoodPhoneMs) this.#fail('a user has to wait', step)
     if (outcome === 'late' && ifLate === 'fail') this.#fail('a step never ends', step)
     if (outcome === 'late' && ifLate === 'goOn') return undefined
     const isEnded = outcome === 'ended' || outcome === 'late'

@@ -29,7 +29,9 @@ export class ClearCacheUseCase {
   /** Resolves when all unused folders are deleted. That may take until other windows are closed. Never rejects. */
   async clearAll(): Promise<void> {
     AppLogger.d('Cache: clear all')
-    await Promise.all([...(await this.#findFolders())].map(name => this.#deleteIfUnused(name)))
+    // This window's own locks would delay the deletion until it's closed.
+    const others = [...(await this.#findFolders())].filter(name => !this.services.userFolder.isUsedByThisWindow(name))
+    await Promise.all(others.map(name => this.#deleteIfUnused(name)))
   }
 
   async #findFolders(): Promise<ReadonlySet<string>> {

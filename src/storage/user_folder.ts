@@ -191,11 +191,16 @@ export class UserFolder {
     await this.#storeRecord()
   }
 
+  /** Whether this window uses a folder. */
+  isUsedByThisWindow(name: string): boolean {
+    return this.#locks.has(name)
+  }
+
   /** Whether a folder may be deleted. Rejects if that's unknown because the record can't be read. */
   async isUnused(name: string): Promise<boolean> {
     if (this.#left.has(name)) return true
     const { folder, kept } = await this.#readRecord()
-    return !this.#locks.has(name) && name !== folder && name !== kept
+    return !this.isUsedByThisWindow(name) && name !== folder && name !== kept
   }
 
   /** Gives the pages of a signed-in user the stores in their folder. */
