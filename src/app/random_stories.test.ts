@@ -5,6 +5,7 @@ import { getProfile } from '../cloud/api_calls/session'
 import { CloudProvider } from '../cloud/cloud_provider'
 // Loads it before the first story, in which loading would seem to take forever.
 import '../cloud/demo/demo_interceptor'
+import { AnalyticsUseCase } from '../diagnostics/analytics_use_case'
 import { AppLogger } from '../diagnostics/app_logger'
 import { LogsStorage } from '../diagnostics/logs_storage'
 import { AuthUseCase } from '../domain/session/auth_use_case'
@@ -63,6 +64,7 @@ function openApp() {
     cloud,
     demo,
     home,
+    analytics: root.get(AnalyticsUseCase),
     auth: root.get(AuthUseCase),
     appLock: root.get(BiometryUseCase),
     start: () => root.get(SplashBloc).start(() => {}),
@@ -361,6 +363,7 @@ class Story {
     // If the databases are silent, the change may only be stored when somebody else is signed in.
     const unsent = user === 'demo' || this.#guest || this.#isWithoutChanges ? [] : this.#unsent
     const use = async () => {
+      this.#app.analytics.track('story')
       preferences.set(settings, `${user}-settings`)
       preferences.set(savedFilters, `${user}-filters`)
       if (await records.put('story', change, { change })) unsent.push(change)

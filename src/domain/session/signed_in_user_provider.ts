@@ -3,10 +3,14 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../../kernel/scope'
 import { UserFolder } from '../../storage/user_folder'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { camerasTableName } from '../devices/stored_on_phone/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
+
+/** iPhones may cut off the database in the background. Events wait for it, and the sign-out waits for events. */
+const databaseTimeoutMs = 3000
 
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
@@ -43,9 +47,10 @@ export class SignedInUserProvider extends CurrentUserProvider {
     if (!this.services.session.accessToken) return undefined
     // Without these values, events are still worth sending.
     const logFailure = (error: unknown) => AppLogger.e('Failed to load the user’s data for analytics', error)
+    const readCameras = async () => this.services.userFolder.current.value?.database.getAll(camerasTableName)
     const [profile, cameras = []] = await Promise.all([
       this.services.profile.getProfile().catch(logFailure),
-      this.services.userFolder.current.value?.database.getAll(camerasTableName).catch(logFailure),
+      waitForResultOrTimeout(readCameras().catch(logFailure), databaseTimeoutMs),
     ])
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {
