@@ -78,7 +78,9 @@ export class SplashBloc {
   /** If the phone has ended the app during a sign-out, or if the user was a guest, some of their data is still there. */
   async #finishLastSignOut(): Promise<void> {
     const { userFolder, accountDeletion, analytics, clearCache } = this.services
-    if (!userFolder.current.value) await Promise.all([accountDeletion.deletePendingPayments(), analytics.reset()])
+    // On a new phone, analytics keep the anonymous ID and the unsent events of somebody who hasn't signed up yet.
+    if (!userFolder.current.value && userFolder.hadUser)
+      await Promise.all([accountDeletion.deletePendingPayments(), analytics.reset()])
     await clearCache.clearAll()
   }
 

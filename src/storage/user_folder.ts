@@ -79,6 +79,11 @@ export class UserFolder {
     return this.#isRemembered
   }
 
+  /** Whether a user has already signed in on this phone. Call this after `restore`. */
+  get hadUser(): boolean {
+    return this.#changedAt > 0
+  }
+
   /** Starts to read from the folder that will probably be opened. Otherwise, the first page would wait for it. */
   readAhead(name: string, boxes: readonly string[]): void {
     this.#expected = { name, database: Folder.openDatabase(name) }
