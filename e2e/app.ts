@@ -243,7 +243,7 @@ export async function signOut(page: Page): Promise<void> {
   await page.getByTestId('accountLogOut').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await page.getByTestId('login-button').waitFor()
-  // After a sign-out, the launch page shows a progress bar and can't be used until the previous user's data is cleared.
+  // After a sign-out, the launch page shows a progress bar and can't be used until the phone has forgotten the session.
   await expect(page.getByRole('progressbar')).toHaveCount(0)
 }
 

@@ -10,6 +10,7 @@ export function readStores(page: Page): Promise<Record<string, string>> {
       })
     const entries: Record<string, string> = { ...localStorage }
     for (const name of await caches.keys()) entries[name] = ''
+    for await (const name of (await navigator.storage.getDirectory()).keys()) entries[name] = ''
     for (const { name = '' } of await indexedDB.databases()) {
       const db = await resultOf(indexedDB.open(name))
       for (const storeName of db.objectStoreNames) {

@@ -74,6 +74,11 @@ test.describe('leaves no user data on the phone, also if the app is closed immed
       await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
       await waitUntilStored(page, 'CamerasDB')
       await expect.poll(async () => (await findUserData(page)).some(place => place === 'user.pictures')).toBe(true)
+      // If the phone ends the app while it deletes a folder, only these files may be left.
+      await page.evaluate(async () => {
+        const root = await navigator.storage.getDirectory()
+        await root.getDirectoryHandle('user.former.picture_uses', { create: true })
+      })
       await end()
       await page.close()
       const next = await context.newPage()

@@ -41,6 +41,7 @@ export class ClearCacheUseCase {
       // Firefox has had this function since version 126. In older versions, the other places tell the names.
       listWithinLimit(async () => (await indexedDB.databases()).map(({ name = '' }) => name)),
       listWithinLimit(() => caches.keys()),
+      listWithinLimit(listPrivateFiles),
     ])
     return new Set(places.flat().flatMap(place => findFolderOf(place) ?? []))
   }
@@ -85,9 +86,18 @@ async function listWithinLimit(list: () => Promise<readonly string[]>): Promise<
   }
 }
 
+/** Undefined in private windows of Safari, and in web views before version 109. */
+const openPrivateFiles = async () => navigator.storage?.getDirectory?.().catch(() => undefined)
+
+async function listPrivateFiles(): Promise<readonly string[]> {
+  const root = await openPrivateFiles()
+  const names: string[] = []
+  if (root) for await (const name of root.keys()) names.push(name)
+  return names
+}
+
 async function deletePrivateFiles(name: string): Promise<void> {
-  // Undefined in private windows of Safari, and in web views before version 109.
-  const root = await navigator.storage?.getDirectory?.().catch(() => undefined)
+  const root = await openPrivateFiles()
   for (let attempt = 1; root; attempt++) {
     try {
       return await root.removeEntry(name, { recursive: true })
