@@ -266,6 +266,7 @@ class Story {
     if (this.#unsafe.flushes === this.#phone.flushes) {
       this.#next = new Set([...this.#next, ...this.#unsafe.users])
       this.#lastUsers = new Set([...this.#lastUsers, ...this.#unsafe.users])
+      for (const user of this.#unsafe.users) this.#usersWithoutSession.add(user)
     }
     await this.#start()
   }
@@ -337,8 +338,8 @@ class Story {
   async #turnOnAppLock(user: User): Promise<void> {
     const turnOn = () => this.#app.appLock.turnOn()
     await this.#act(`${user} turns on the app lock`, turnOn, 'endApp', (isDone, result) => {
-      // If the phone can't store the session, it may remember the guest nevertheless.
-      if (this.#phone.fault) {
+      // If the session isn't stored, the phone may remember the guest nevertheless.
+      if (this.#phone.fault || !isDone) {
         this.#lastUsers.add(user)
         this.#usersWithoutSession.add(user)
       }
