@@ -41,7 +41,7 @@ export class MediaTokenUseCase {
     this.#restored = this.#restore()
   }
 
-  /** Undefined until the first `refresh`. */
+  /** Undefined until the stored token was read, or the first one was loaded. */
   get current(): string | undefined {
     return this.#current
   }

@@ -6,7 +6,7 @@ type DatabaseRunner<T> = <Result>(work: (db: T) => Promise<Result>) => Promise<R
 
 /**
  * An old phone may need many seconds to open a database while the app starts. Without its databases, the app wouldn't
- * know about the user's session, pending payments and data that has to be deleted.
+ * know about the user's session and pending payments.
  */
 const openingTimeoutMs = 15_000
 
