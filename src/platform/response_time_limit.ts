@@ -1,9 +1,19 @@
-import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 
 /** How long to wait for a response: usually, and after a call without a response. */
 interface TimeLimits {
   readonly usualMs: number
   readonly afterSilenceMs: number
+}
+
+const steps = 5
+
+/**
+ * Waits in several steps, so that the time in which the phone suspends the app hardly counts: until the app continues, no
+ * storage can respond. Resolves early if the signal aborts.
+ */
+export async function waitWhileAppRuns(ms: number, signal: AbortSignal): Promise<void> {
+  for (let step = 0; step < steps && !signal.aborted; step++) await waitMilliseconds(ms / steps, signal)
 }
 
 /**
@@ -32,12 +42,14 @@ export class ResponseTimeLimit {
       },
     )
     const { usualMs, afterSilenceMs } = this.limits
-    const received = await waitForResultOrTimeout(responded, this.#isSilent ? afterSilenceMs : usualMs)
-    if (!received) {
-      this.#isSilent = true
-      // Nobody waits for a late error.
-      responded.catch(() => {})
+    const end = new AbortController()
+    const timeout = waitWhileAppRuns(this.#isSilent ? afterSilenceMs : usualMs, end.signal).then(() => undefined)
+    try {
+      const received = await Promise.race([responded, timeout])
+      if (!received) this.#isSilent = true
+      return received
+    } finally {
+      end.abort()
     }
-    return received
   }
 }

@@ -1,5 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB, wrap } from 'idb'
-import { ResponseTimeLimit } from './response_time_limit'
+import { ResponseTimeLimit, waitWhileAppRuns } from './response_time_limit'
 
 /** Runs `work` with an open database. */
 type DatabaseRunner<T> = <Result>(work: (db: T) => Promise<Result>) => Promise<Result>
@@ -70,9 +70,12 @@ function startConnecting<T>(connect: () => Promise<T>): Connection<T> {
   // Some browsers throw an error at once if they refuse access. The `async` function turns it into a rejection.
   const opened = (async () => connect())()
   const timeout = new Promise<never>((_, reject) => {
-    const timer = setTimeout(() => reject(new Error('The database does not open')), openingTimeoutMs)
-    const stop = () => clearTimeout(timer)
+    const end = new AbortController()
+    const stop = () => end.abort()
     opened.then(stop, stop)
+    void waitWhileAppRuns(openingTimeoutMs, end.signal).then(() => {
+      if (!end.signal.aborted) reject(new Error('The database does not open'))
+    })
   })
   return { opened, timeout }
 }
