@@ -45,7 +45,10 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
-    void tokens.read('email').then(stored => setStoredEmail(stored ?? ''))
+    void tokens.read('email').then((stored = '') => {
+      // If the phone was slow, the user may already be typing here.
+      if (!document.activeElement?.matches('input[type=email]')) setStoredEmail(stored)
+    })
   }, [tokens])
 
   const change = (set: (value: string) => void) => (value: string) => {
