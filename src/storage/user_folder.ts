@@ -64,7 +64,7 @@ export class UserFolder {
   #expected: { readonly name: string; readonly database: KeyValueStore } | undefined
   /** Functions that release the locks of the folders that this window uses, by name. */
   readonly #locks = new Map<string, () => void>()
-  /** The folders that this window has left. They are never opened again. */
+  /** The folders that this window has left. They can be deleted even if the record can't be read. */
   readonly #left = new Set<string>()
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
@@ -147,6 +147,7 @@ export class UserFolder {
     else if (!this.#isRemembered) this.#lastUser = {}
     this.#close(folder)
     this.#show(undefined)
+    if (this.#isRecordOutdated) return
     const isStored = this.#storeRecord().then(async isDone => {
       // If the phone's storage is full, the browser can't change the record, but it can delete the session.
       if (!isDone) await this.services.secureStore.clear(folder.nameOf(''))
@@ -193,7 +194,7 @@ export class UserFolder {
   async setDeletedAccount(deletedAccount: string | undefined): Promise<void> {
     if (deletedAccount === this.#lastUser.deletedAccount) return
     this.#lastUser = { ...this.#lastUser, deletedAccount }
-    await this.#storeRecord()
+    if (!this.#isRecordOutdated) await this.#storeRecord()
   }
 
   /** Whether this window uses a folder. */
@@ -203,8 +204,10 @@ export class UserFolder {
 
   /** Whether a folder may be deleted. Rejects if that's unknown because the record can't be read. */
   async isUnused(name: string): Promise<boolean> {
-    if (this.#left.has(name)) return true
-    const { folder, kept } = await this.#readRecord()
+    const { folder, kept } = await this.#readRecord().catch(error => {
+      if (!this.#left.has(name)) throw error
+      return this.#readCopy()
+    })
     return !this.isUsedByThisWindow(name) && name !== folder && name !== kept
   }
 
@@ -216,6 +219,14 @@ export class UserFolder {
       .bind(Folder, () => folder)
       .bind(KeyValueStore, () => folder.database)
       .bind(PreferenceStore, () => folder.preferences)
+  }
+
+  /**
+   * Whether another window has signed somebody in or out since this one has read the record. This window is then about
+   * to reload, but it may have been suspended for long, and must not sign out the next user.
+   */
+  get #isRecordOutdated(): boolean {
+    return this.#readCopy().changedAt > this.#changedAt
   }
 
   get #kept(): string | undefined {
