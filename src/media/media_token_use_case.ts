@@ -1,4 +1,3 @@
-import { Subject } from 'rxjs'
 import { requestCloudFrontToken } from '../cloud/api_calls/media_token'
 import { CloudProvider } from '../cloud/cloud_provider'
 import { AppLogger } from '../diagnostics/app_logger'
@@ -26,8 +25,6 @@ export class MediaTokenUseCase {
     get => new MediaTokenUseCase(get(CloudProvider), get(Folder).secureStore),
   )
 
-  /** Emits each new token. */
-  readonly updates = new Subject<string>()
   #current: string | undefined
   #running: Promise<void> | undefined
   #lastEndedAt = Number.NEGATIVE_INFINITY
@@ -94,7 +91,6 @@ export class MediaTokenUseCase {
           this.secureStore.write(mediaTokenStorageKey, isStored ? accessToken : undefined),
           this.#writeExpiry(convertTimestampToMs(expiredUnixTime) - safetyMs),
         ])
-        this.updates.next(accessToken)
         return
       } catch (error) {
         // The user has signed out.
