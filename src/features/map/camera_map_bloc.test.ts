@@ -9,13 +9,13 @@ import { MapObjectEditorBloc } from './objects/map_object_editor_bloc'
 const rough = { lat: 46.1, lon: -89.64, accuracy: 1400 }
 const exact = { lat: 46.092, lon: -89.64, accuracy: 5 }
 
-function openMap(location: PhoneLocation = exact, devices: readonly { readonly id: string }[] = []) {
+function openMap(location: PhoneLocation = exact, devices: readonly { readonly id: string }[] = [], shown = location) {
   const list = () => new OptimisticList<{ readonly id: string }>(({ id }) => id)
   const cameras = list()
   cameras.setCached(devices)
   return new CameraMapBloc(
     { cameras, groups: list() } as never,
-    { getCurrentLocation: async () => location, location: { value: location } } as never,
+    { getCurrentLocation: async () => location, location: { value: shown } } as never,
     { of: () => new BehaviorSubject('list') } as never,
   )
 }
@@ -33,6 +33,13 @@ it('moves from a rough position to the exact one, unless the user has moved the 
   await map.locate()
   map.onMapMoved({ center: { lat: 46, lon: -89 }, zoom: 15, bearing: 0 })
   expect(map.followsUserTo(exact)).toBe(false)
+  map.dispose()
+})
+
+it('moves to the user when the GPS signal is back, although the map shows their last exact position', async () => {
+  const map = openMap(rough, [], exact)
+  expect(await map.locate()).toEqual(exact)
+  expect(map.followsUserTo({ ...exact, lat: 46.1 })).toBe(true)
   map.dispose()
 })
 

@@ -72,7 +72,7 @@ export class CameraMapBloc {
   readonly #disposables = new DisposableResources()
   /** The user's position on which the map was last centered, to notice when the map is moved away from it. */
   #userPosition: LocationCoordinates | undefined
-  /** Whether the map was centered on a rough position, because GPS wasn't ready yet. */
+  /** Whether the map was centered on the user while GPS wasn't ready or had no signal, so they may be elsewhere. */
   #isCenteredRoughly = false
 
   constructor(
@@ -157,10 +157,11 @@ export class CameraMapBloc {
   async locate(): Promise<LocationCoordinates | undefined> {
     if (this.#state.value.isLocating) return undefined
     this.#update({ isLocating: true })
+    const current = await this.location.getCurrentLocation()
     // Without a GPS signal, the map may show the last exact position instead of the one that was just found.
-    const found = (await this.location.getCurrentLocation()) && this.location.location.value
+    const found = current && this.location.location.value
     this.#userPosition = found
-    this.#isCenteredRoughly = found !== undefined && isRoughLocation(found)
+    this.#isCenteredRoughly = current !== undefined && isRoughLocation(current)
     this.#update({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
     return found
   }
