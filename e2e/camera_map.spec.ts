@@ -105,9 +105,14 @@ test('places a device where the phone is, although the user zooms the map before
   await openMap(page)
   await tapSomePin(page)
   await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
-  await page.getByRole('button', { name: 'Show where I am' }).tap()
+  // Until the page has slid in, the map below it also has such a button.
+  const editor = page.getByRole('main').filter({ hasText: 'Device location' })
+  await editor.getByRole('button', { name: 'Show where I am' }).tap()
   await page.getByRole('button', { name: 'Finding your location' }).waitFor()
-  // Not around the center, so this also moves the map.
+  // Neither the mouse wheel nor the fingers are at the center, so both also move the map.
+  await page.mouse.move(100, 400)
+  await page.mouse.wheel(0, -100)
+  await page.waitForTimeout(1000)
   await pinch(page, [240, 560], 80, 200)
   const save = page.getByTestId('editLocationConfirmButton')
   await save.tap()

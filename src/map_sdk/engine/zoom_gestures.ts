@@ -18,7 +18,8 @@ export function watchZoomGestures(map: MapLibre, getCenter: () => LocationCoordi
   let from: LocationCoordinates | undefined
   let hasZoomed = false
   map.on('movestart', ({ originalEvent }) => {
-    from = originalEvent && getCenter()
+    // For a mouse wheel, there may be no event.
+    from = originalEvent || map.scrollZoom.isActive() ? getCenter() : undefined
     hasZoomed = false
   })
   map.on('zoomstart', () => {
