@@ -139,6 +139,11 @@ class Story {
   readonly #server = new FakeServer()
   #app!: App
   #isLocked = false
+  /**
+   * Then only `localStorage` tells who was signed in last. If its latest changes were lost, the launch page may show the
+   * email address of an earlier user. The app may also still be waiting when the databases work again.
+   */
+  #hasStartedWithoutDatabases = false
   /** The user who has logged in without "Remember me" since the start. */
   #guest: User | undefined
   /** Who may be signed in after the next start. `undefined` stands for nobody. */
@@ -228,6 +233,7 @@ class Story {
   async #start(): Promise<void> {
     this.#guest = undefined
     this.#isWithoutChanges = false
+    this.#hasStartedWithoutDatabases = this.#areDatabasesLost
     const start = async () => {
       this.#app = openApp()
       return this.#app.start()
@@ -311,9 +317,9 @@ class Story {
     const unsent = this.#unsent
     this.#unsent = []
     this.#isLocked = false
-    if (!this.#phone.fault) this.#usersWithoutSession.clear()
     await this.#act(step, work, 'fail', isDone => {
       this.#next.add(undefined)
+      if (isDone && !this.#phone.fault) this.#usersWithoutSession.clear()
       // On a full phone, the app may forget that the account was being deleted.
       const isKnown = isDone || this.#phone.fault?.kind !== 'full'
       if (this.#server.deletedUsers.has(user) && isKnown) this.#lastUsers.delete(user)
@@ -375,6 +381,8 @@ class Story {
 
   async #checkWhatUserSees(): Promise<void> {
     const user = this.#app.demo.mode.value === 'demo' ? 'demo' : this.#user
+    // While the app is locked, it can't find out yet whether the account was deleted.
+    if (!user && (this.#hasStartedWithoutDatabases || this.#isLocked)) return
     const readHome = async () => {
       const { records, pictures, preferences } = this.#app.home()
       return {
@@ -430,7 +438,8 @@ class Story {
       return undefined
     })
     this.#phone.endAppAfter(Number.POSITIVE_INFINITY)
-    if (!this.#phone.fault && Date.now() - startedAt > maxWaitOnGoodPhoneMs) this.#fail('a user has to wait', step)
+    const isGoodPhone = !this.#phone.fault && !this.#hasStartedWithoutDatabases
+    if (isGoodPhone && Date.now() - startedAt > maxWaitOnGoodPhoneMs) this.#fail('a user has to wait', step)
     if (outcome === 'late' && ifLate === 'fail') this.#fail('a step never ends', step)
     if (outcome === 'late' && ifLate === 'goOn') return undefined
     const isEnded = outcome === 'ended' || outcome === 'late'

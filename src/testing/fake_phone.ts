@@ -290,6 +290,7 @@ export class FakePhone {
       const isTaken = () => this.#locks.some(lock => lock.name === name && [mode, lock.mode].includes('exclusive'))
       if (ifAvailable && isTaken()) return work(null)
       while (isTaken()) await new Promise(resolve => setTimeout(resolve, 100))
+      if (isRunEnded()) await never()
       const lock = { name, mode }
       this.#locks.push(lock)
       try {
