@@ -42,7 +42,7 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
     const count = await feedback.whileLoading(gallery.favorites.addAll(allowed)).catch(() => undefined)
     if (count === undefined) return
     if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
-    else if (count === 0) feedback.showMessage(texts.alreadyFavorites)
+    else if (count === 0) feedback.showMessage(texts.alreadyFavorites, { force: true })
     else feedback.showMessage(texts.galleryFavoriteAddedMessage(count), { type: 'successful' })
   }
 
