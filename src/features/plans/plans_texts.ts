@@ -297,7 +297,7 @@ export const plansTexts = defineTexts({
   bundleTooFewDevicesText: 'You don’t have enough that can share it. Choose another plan.',
   bundleTip: (count: number, price: string) =>
     count > 0
-      ? `Choose ${count} more, or as many as you like. Each additional device is ${price} a month.`
+      ? `Choose at least ${pluralizeWithCount(count, 'other device', 'other devices')}. Each additional device is ${price} a month.`
       : `Each additional device is ${price} a month.`,
   notInBundle: (device: string) => `${device} keeps its yearly plan and isn’t part of this bundle.`,
   bundleSum: (count: number, price: string) => `${pluralizeWithCount(count, 'device', 'devices')}: ${price} a month`,
