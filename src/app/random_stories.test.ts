@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { getProfile } from '../cloud/api_calls/session'
 import { CloudProvider } from '../cloud/cloud_provider'
-// Loads it before the first story, in which loading would seem to take forever.
+// Load the demo's code before the first story: with its simulated clock, loading would seem to take forever.
 import '../cloud/demo/demo_interceptor'
 import { AnalyticsUseCase } from '../diagnostics/analytics_use_case'
 import { AppLogger } from '../diagnostics/app_logger'
@@ -146,7 +146,7 @@ class Story {
   #hasStartedWithoutDatabases = false
   /** The user who has logged in without "Remember me" since the start. */
   #guest: User | undefined
-  /** Who may be signed in after the next start. `undefined` stands for nobody. */
+  /** The users who may be signed in after the next start. `undefined` stands for nobody. */
   #next = new Set<User | undefined>([undefined])
   /** Remembered users whose email address and saved filters may stay on the phone after their sign-out. */
   #lastUsers = new Set<User>()
