@@ -1,9 +1,13 @@
 import { expect, it } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
+import { DependencyScope } from '../../kernel/scope'
 import type { CameraPlanModel, SubscriptionStatus } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { DurableStore } from '../../storage/durable_store'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { PreferenceStore } from '../../storage/preference_store'
 import { AutomaticMediaPurchases } from './additional_media'
 
 type FetchPlan = () => Promise<CameraPlanModel | undefined>
@@ -55,4 +59,19 @@ it('buys nothing by itself if the phone can’t read whether the preference was 
     throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')
   }
   expect(await purchases.check()).toBe(false)
+})
+
+it('keeps the choice of a user whose app is locked while somebody tries the demo', async () => {
+  const durableStore = new InMemoryDurableStore()
+  const purchases = create({ durableStore })
+  await purchases.set(true)
+  const demo = new DependencyScope('demo', new DependencyScope('app'), 'home')
+    .bind(CloudProvider, () => ({ isDemoMode: true }) as CloudProvider)
+    .bind(DurableStore, () => durableStore as unknown as DurableStore)
+    .bind(PreferenceStore, () => createInMemoryPreferenceStore())
+    .get(AutomaticMediaPurchases)
+  await demo.set(true)
+  expect(await demo.check()).toBe(true)
+  await demo.set(false)
+  expect(await purchases.check()).toBe(true)
 })

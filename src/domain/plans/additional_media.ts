@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
@@ -29,7 +30,8 @@ export class AutomaticMediaPurchases {
     get =>
       new AutomaticMediaPurchases(
         get(PreferenceStore),
-        get(DurableStore),
+        // The demo must not change the choice of a user whose app is locked, and who continues afterwards.
+        get(CloudProvider).isDemoMode ? undefined : get(DurableStore),
         // Loaded when it's needed, since the home page shouldn't wait for the code for plans.
         async () => get((await import('./device_plans')).DevicePlansStore),
       ),
@@ -37,7 +39,7 @@ export class AutomaticMediaPurchases {
 
   constructor(
     private readonly preferences: PreferenceStore,
-    private readonly durableStore: Pick<DurableStore, 'read' | 'change'>,
+    private readonly durableStore: Pick<DurableStore, 'read' | 'change'> | undefined,
     private readonly loadPlans: () => Promise<Pick<DevicePlansStore, 'fetchCurrent'>>,
   ) {}
 
@@ -69,7 +71,7 @@ export class AutomaticMediaPurchases {
   async check(): Promise<boolean> {
     if (!this.isOn.value) return false
     try {
-      if (!(await this.durableStore.read(switchedOff))) return true
+      if (!(await this.durableStore?.read(switchedOff))) return true
       this.preferences.set(automaticPurchasePreference, false)
     } catch (error) {
       AppLogger.w(`Unknown whether automatic purchases were switched off: ${error}`)
@@ -80,7 +82,7 @@ export class AutomaticMediaPurchases {
   async set(isOn: boolean): Promise<void> {
     this.preferences.set(automaticPurchasePreference, isOn)
     await this.durableStore
-      .change(switchedOff, () => (isOn ? undefined : true))
+      ?.change(switchedOff, () => (isOn ? undefined : true))
       .catch(error => AppLogger.w(`The choice of automatic purchases may get lost: ${error}`))
   }
 }
