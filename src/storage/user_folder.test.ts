@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { InMemorySecureStore } from '../testing/in_memory_secure_store'
 import type { DurableStore } from './durable_store'
@@ -8,12 +8,13 @@ import { UserFolder } from './user_folder'
 
 let storage: InMemorySynchronousStorage
 let database: InMemoryDurableStore
+let secureStore: InMemorySecureStore
 
 /** Opens a window of the app. */
 async function openWindow(): Promise<UserFolder> {
   const durableStore = database as unknown as DurableStore
   const preferences = new PreferenceStore(storage)
-  const window = new UserFolder({ durableStore, secureStore: new InMemorySecureStore(), storage, preferences })
+  const window = new UserFolder({ durableStore, secureStore, storage, preferences })
   await window.restore()
   return window
 }
@@ -28,6 +29,7 @@ beforeEach(() => {
   vi.stubGlobal('navigator', {})
   storage = new InMemorySynchronousStorage()
   database = new InMemoryDurableStore()
+  secureStore = new InMemorySecureStore()
 })
 
 it('doesn’t sign out the next user if a window of the previous one wakes up late', async () => {
@@ -36,6 +38,29 @@ it('doesn’t sign out the next user if a window of the previous one wakes up la
   const folder = await signIn(await openWindow(), 'ann@x.com')
   await suspended.leave()
   expect((await openWindow()).current.value?.name).toBe(folder)
+})
+
+describe('if another window is deleting the user’s account', () => {
+  it('signs out the user although the deletion has failed', async () => {
+    const window = await openWindow()
+    await signIn(window, 'jo@x.com')
+    const other = await openWindow()
+    await other.setDeletedAccount('jo')
+    await other.setDeletedAccount(undefined)
+    await window.leave()
+    expect((await openWindow()).current.value).toBeUndefined()
+  })
+
+  it('leaves nothing of the user although this window signs them out first', async () => {
+    const window = await openWindow()
+    await signIn(window, 'jo@x.com')
+    const other = await openWindow()
+    await other.setDeletedAccount('jo')
+    await window.leave()
+    await other.leave()
+    const next = await openWindow()
+    expect([next.deletedAccount, await next.readEmail()]).toEqual(['jo', undefined])
+  })
 })
 
 it.each(['database', 'localStorage'])(

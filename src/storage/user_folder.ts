@@ -142,12 +142,13 @@ export class UserFolder {
   async leave(): Promise<void> {
     const folder = this.#current.value
     if (!folder) return
+    const isSameUser = this.#adoptChanges()
     const { deletedAccount } = this.#lastUser
     if (deletedAccount !== undefined) this.#lastUser = { deletedAccount }
     else if (!this.#isRemembered) this.#lastUser = {}
     this.#close(folder)
     this.#show(undefined)
-    if (this.#isRecordOutdated) return
+    if (!isSameUser) return
     const isStored = this.#storeRecord().then(async isDone => {
       // If the phone's storage is full, the browser can't change the record, but it can delete the session.
       if (!isDone) await this.services.secureStore.clear(folder.nameOf(''))
@@ -192,9 +193,10 @@ export class UserFolder {
 
   /** If this is set, the next sign-out leaves nothing of the user on the phone, not even their email address. */
   async setDeletedAccount(deletedAccount: string | undefined): Promise<void> {
+    const isSameUser = this.#adoptChanges()
     if (deletedAccount === this.#lastUser.deletedAccount) return
     this.#lastUser = { ...this.#lastUser, deletedAccount }
-    if (!this.#isRecordOutdated) await this.#storeRecord()
+    if (isSameUser) await this.#storeRecord()
   }
 
   /** Whether this window uses a folder. */
@@ -222,11 +224,17 @@ export class UserFolder {
   }
 
   /**
-   * Whether another window has signed somebody in or out since this one has read the record. This window is then about
-   * to reload, but it may have been suspended for long, and must not sign out the next user.
+   * Adopts what another window of the same user has changed in the record, such as `deletedAccount`. Returns false if the
+   * other window has signed somebody in or out instead. This window is then about to reload, but it may have been
+   * suspended for long, and must not sign out the next user.
    */
-  get #isRecordOutdated(): boolean {
-    return this.#readCopy().changedAt > this.#changedAt
+  #adoptChanges(): boolean {
+    const { changedAt, folder, ...lastUser } = this.#readCopy()
+    if (changedAt <= this.#changedAt) return true
+    if (folder !== this.#current.value?.name) return false
+    this.#changedAt = changedAt
+    this.#lastUser = lastUser
+    return true
   }
 
   get #kept(): string | undefined {
