@@ -20,7 +20,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { GalleryFavorites } from './gallery_favorites'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { createNextPageRequest, GalleryMediaStore, type ImageLists, isAfterEnd } from './gallery_media_store'
+import { createNextPageRequest, GalleryMediaStore, type ImageLists, isAfterEnd, pageSize } from './gallery_media_store'
 import { GalleryNewMarks } from './gallery_new_marks'
 import { GalleryNewMediaUseCase, type MediaSeenByUser } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
@@ -39,7 +39,6 @@ export interface GridScrollPosition {
   readonly scrollTopPx: number
 }
 
-const pageSize = 50
 const maxItemsPerRequest = 4 * pageSize
 const freshForMs = 60_000
 

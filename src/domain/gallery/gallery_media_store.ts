@@ -40,13 +40,16 @@ export const createNextPageRequest = (item: GalleryItemModel | undefined): Galle
   uploadedDateTime: item?.uploadedTime,
 })
 
+/** Requests for a page ask for at least this many items. */
+export const pageSize = 50
+
 /**
  * Whether the server's list has ended, so that `page` contains nothing after the item `last`. An empty page may never
  * come: after the last item, some servers send that item again. A long page can also end with it, if new media have
  * shifted the positions.
  */
 export const isAfterEnd = (page: readonly GalleryItemModel[], last: GalleryItemModel | undefined): boolean =>
-  page.length === 0 || (page.length < 50 && page.at(-1)?.imageGuid === last?.imageGuid)
+  page.length === 0 || (page.length < pageSize && page.at(-1)?.imageGuid === last?.imageGuid)
 
 /** The items after the last one, and how many positions they are ahead in the server's list. Empty at its end. */
 interface NextPage {

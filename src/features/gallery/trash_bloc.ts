@@ -7,7 +7,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
-import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
+import { GalleryMediaStore, pageSize } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { groupGalleryItemsByDate } from '../../domain/gallery/items_by_date'
 import type { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
@@ -22,7 +22,6 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import type { GalleryGridDataSource } from './gallery_grid'
 
-const pageSize = 50
 /**
  * "Select all" only selects media that were uploaded before a certain time. In the trash, this time is in the far
  * future, so that everything is selected.
