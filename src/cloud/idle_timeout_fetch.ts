@@ -65,10 +65,11 @@ export async function fetchWithIdleTimeout<T>(
 
 /**
  * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long. If the
- * response was lost with the connection, `signal` aborts the request as soon as the phone is online again.
+ * response was probably lost with the connection, `signal` aborts the request soon after the phone is online again.
  */
 class IdleWatcher {
   readonly #abort = new AbortController()
+  /** Reports a slow response. After a reconnect, it aborts the request instead. */
   #slowTimer: ReturnType<typeof setTimeout> | undefined
   readonly #subscription: { unsubscribe(): void } | undefined
   #idleTimer: ReturnType<typeof setTimeout> | undefined

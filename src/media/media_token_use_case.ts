@@ -47,6 +47,7 @@ export class MediaTokenUseCase {
   async refresh({ force = false } = {}): Promise<void> {
     if (!this.#current) {
       await this.#restored
+      // Use the stored token at once, whatever its age. If the server refuses it, callers use `force`.
       if (this.#current && !force) return
     }
     if (this.#running) return this.#running

@@ -136,8 +136,8 @@ export class UserFolder {
   }
 
   /**
-   * Signs the user out: the next start no longer finds their data. Resolves when this is on the disk. Reads nothing
-   * before, so that it also works if the phone's databases don't respond.
+   * Signs the user out: the next start no longer finds their data. Resolves when this is on the disk. Reads no database
+   * before, since the phone's databases may not respond.
    */
   async leave(): Promise<void> {
     const folder = this.#current.value
