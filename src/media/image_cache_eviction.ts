@@ -1,5 +1,6 @@
 import { reportError, reportWarning } from '../kernel/error_reporting'
 import { waitForFastConnection } from '../platform/connection_speed'
+import { openPrivateFiles } from '../platform/private_files'
 import { WorkerSilenceDetector } from '../platform/worker_silence_detector'
 import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './image_cache_eviction.worker'
 
@@ -14,13 +15,6 @@ const firstEvictionAfterMs = 5000
 const nextEvictionAfterMs = 60_000
 /** If the worker doesn't respond for this long, it's started again with the next records. */
 const responseTimeoutMs = 30_000
-
-/**
- * Returns the browser's private file system, which contains the database. Undefined in private windows of Safari, and
- * in web views before version 109.
- */
-const openPrivateFileSystem = async (): Promise<FileSystemDirectoryHandle | undefined> =>
-  navigator.storage?.getDirectory?.().catch(() => undefined)
 
 /** Deletes images from the cache. */
 interface ImageCacheEvictor {
@@ -68,7 +62,7 @@ export class ImageCacheEvictionPolicy {
 
   async #write(): Promise<void> {
     if (!this.#worker) await waitForFastConnection()
-    if (!this.#worker && !(await openPrivateFileSystem())) this.#hasDatabase = false
+    if (!this.#worker && !(await openPrivateFiles())) this.#hasDatabase = false
     this.#timer = undefined
     if (this.#isDisposed) return
     if (this.#hasDatabase && this.#unsavedUses.size > 0)

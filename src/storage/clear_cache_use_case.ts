@@ -1,6 +1,7 @@
 import { deleteDB } from 'idb'
 import { AppLogger } from '../diagnostics/app_logger'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../kernel/scope'
+import { openPrivateFiles } from '../platform/private_files'
 import { SecureStore } from '../platform/secure_store'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
@@ -85,9 +86,6 @@ async function listWithinLimit(list: () => Promise<readonly string[]>): Promise<
     return []
   }
 }
-
-/** Undefined in private windows of Safari, and in web views before version 109. */
-const openPrivateFiles = async () => navigator.storage?.getDirectory?.().catch(() => undefined)
 
 async function listPrivateFiles(): Promise<readonly string[]> {
   const root = await openPrivateFiles()
