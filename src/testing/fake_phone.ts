@@ -94,11 +94,13 @@ export class FakePhone {
 
   /** Lets the app do something. `ended`: the phone has ended the app. `late`: the work takes longer than `limitMs`. */
   async perform<T>(work: () => Promise<T>, limitMs: number): Promise<{ readonly result: T } | 'ended' | 'late'> {
+    const run = currentRun
     await this.#waitUntilIdle()
+    // Earlier work of the app may have reached the limit of `endAppAfter`.
+    if (run !== currentRun) return 'ended'
     // The previous run of the app may have opened a database just when it ended.
     if (this.#hasEndedApp) this.#closeDatabases()
     this.#hasEndedApp = false
-    const run = currentRun
     const endsAt = Date.now() + limitMs
     let outcome: { readonly result: T } | { readonly error: unknown } | undefined
     runOfCaller.run(run, work).then(
