@@ -181,7 +181,8 @@ class Story {
       }
       if (this.#phone.fault) this.#setFault(undefined)
       await this.#restart()
-      if (this.#isLocked) await this.#unlock()
+      // While the app is locked, it can't find out whether the account was deleted.
+      while (this.#isLocked) if (await this.#unlock()) break
       await this.#checkStorage()
     } finally {
       this.#phone.dispose()
@@ -357,10 +358,13 @@ class Story {
     })
   }
 
-  async #unlock(): Promise<void> {
+  /** Resolves to false if the phone has ended the app meanwhile. */
+  async #unlock(): Promise<boolean> {
     const { appLock, auth } = this.#app
     const unlock = async () => (await appLock.unlock()) === 'done' && auth.tryRestoreSession()
-    if ((await this.#act('the user unlocks the app', unlock, 'endApp')) !== 'ended') await this.#checkUser()
+    if ((await this.#act('the user unlocks the app', unlock, 'endApp')) === 'ended') return false
+    await this.#checkUser()
+    return true
   }
 
   /** The user changes something without a connection, looks at a picture and sets preferences. */
