@@ -292,7 +292,8 @@ class Story {
   async #logIn(user: User, isRemembered: boolean): Promise<void> {
     const session = isRemembered ? user : undefined
     const previousUsers = users.filter(each => each !== session && this.#next.has(each))
-    if (!isRemembered || !this.#next.has(user)) this.#unsent = []
+    // If the phone may have forgotten the user, it may also have lost their changes.
+    if (!isRemembered || [...this.#next].some(each => each !== user)) this.#unsent = []
     const logIn = () => this.#app.auth.login(`${user}-mail@x.com`, this.#server.passwordOf(user), isRemembered)
     await this.#act(`${user} logs in${isRemembered ? '' : ' as a guest'}`, logIn, 'fail', isDone => {
       if (isRemembered) this.#lastUsers.add(user)
