@@ -322,8 +322,9 @@ class Story {
     await this.#act(step, work, 'fail', isDone => {
       this.#next.add(undefined)
       if (isDone && !this.#phone.fault) this.#usersWithoutSession.clear()
-      // On a full phone, the app may forget that the account was being deleted.
-      const isKnown = isDone || this.#phone.fault?.kind !== 'full'
+      // On a full phone, the app may forget that the account was being deleted. Without a stored session, the next start
+      // can't ask the server whether it was.
+      const isKnown = isDone || (this.#phone.fault?.kind !== 'full' && !this.#usersWithoutSession.has(user))
       if (this.#server.deletedUsers.has(user) && isKnown) this.#lastUsers.delete(user)
       if (this.#areDatabasesLost) this.#noteUnsafeSignOut([user])
       if (!this.#server.findUser(token) || (isDone && !this.#user)) this.#next = new Set([undefined])
