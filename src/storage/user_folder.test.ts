@@ -76,3 +76,11 @@ it.each(['database', 'localStorage'])(
     expect((await openWindow()).current.value).toBeUndefined()
   },
 )
+
+it('finds the user’s folder without databases, although `localStorage` had lost the sign-in before', async () => {
+  const folder = await signIn(await openWindow(), 'jo@x.com')
+  storage = new InMemorySynchronousStorage()
+  await openWindow()
+  vi.spyOn(database, 'read').mockRejectedValue(new Error('The database does not open'))
+  expect((await openWindow()).current.value?.name).toBe(folder)
+})

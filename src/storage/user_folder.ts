@@ -96,6 +96,8 @@ export class UserFolder {
       AppLogger.e('Failed to read who is signed in', error)
       return this.#readCopy()
     })
+    // Renews the copy, which may be the only one that the next start can read.
+    if (changedAt > this.#readCopy().changedAt) this.#storeCopy({ changedAt, folder, ...lastUser })
     this.#changedAt = changedAt
     this.#lastUser = lastUser
     this.#isRemembered = folder !== undefined
@@ -276,6 +278,10 @@ export class UserFolder {
     }
   }
 
+  #storeCopy(record: UserRecord): void {
+    this.services.storage.set(recordKey, JSON.stringify(record))
+  }
+
   /** Resolves to false if the change is only in `localStorage`. */
   async #storeRecord(): Promise<boolean> {
     // Always increases, even if the phone's clock was set back.
@@ -283,7 +289,7 @@ export class UserFolder {
     const folder = this.#isRemembered ? this.#current.value?.name : undefined
     const isKept = folder !== undefined || this.#current.value === undefined
     const record = { changedAt: this.#changedAt, folder, ...(isKept && this.#lastUser) }
-    this.services.storage.set(recordKey, JSON.stringify(record))
+    this.#storeCopy(record)
     try {
       await this.services.durableStore.set(durableRecord, record)
       return true
