@@ -65,8 +65,12 @@ export class AccountDeletionUseCase {
   async deletePendingPayments(): Promise<void> {
     const owner = this.services.userFolder.deletedAccount
     if (owner === undefined) return
-    await deletePendingPaymentRecords(owner, this.services.durableStore).catch(error => AppLogger.w(`${error}`))
-    await this.forget()
+    try {
+      await deletePendingPaymentRecords(owner, this.services.durableStore)
+      await this.forget()
+    } catch (error) {
+      AppLogger.w(`The next start tries again to delete the pending payments: ${error}`)
+    }
   }
 
   /**
