@@ -174,17 +174,15 @@ export class AuthUseCase {
    */
   async forceSignOut(why: 'ranOut' | 'revoked', error: unknown): Promise<void> {
     if (this.#isEndingSession || !this.services.session.accessToken) return
-    const { accountDeletion, pushService, userFolder } = this.services
+    const { accountDeletion, pushService } = this.services
     pushService.setNotificationsEnabled(false)
     const { message, code } = AppFailure.from((error instanceof AuthError && error.cause) || error)
-    const reason = accountDeletion.isPending ? 'account deleted' : why
-    if (reason === 'account deleted') {
-      await this.#endSession('deleted')
+    const isDeleted = accountDeletion.isPending
+    const reason = `The server has ended the session (${isDeleted ? 'account deleted' : why}): ${message}${code ? `, ${code}` : ''}`
+    if (isDeleted) {
+      await this.#endSession('deleted', { reason })
       await accountDeletion.deletePendingPayments()
-    } else await this.#endSession('refused', { keepsData: why === 'ranOut' })
-    const text = `The server has ended the session (${reason}): ${message}${code ? `, ${code}` : ''}`
-    AppLogger.w(text)
-    await userFolder.writeKept(endReasonKey, text)
+    } else await this.#endSession('refused', { keepsData: why === 'ranOut', reason })
   }
 
   /** Changes the password, then signs in again with it so that the session continues. */
@@ -217,9 +215,12 @@ export class AuthUseCase {
 
   /**
    * Ends the session. First makes sure that the user is signed out even if the app is closed now, then closes the user's
-   * pages.
+   * pages. `reason` is logged, also at the user's next sign-in.
    */
-  async #endSession(why: SessionEndReason, { keepsData = false } = {}): Promise<void> {
+  async #endSession(
+    why: SessionEndReason,
+    { keepsData = false, reason }: { readonly keepsData?: boolean; readonly reason?: string } = {},
+  ): Promise<void> {
     const { cloud, userFolder, session, configuration, clearCache, errorTracking, pushService } = this.services
     this.#isEndingSession = true
     errorTracking.userId = undefined
@@ -228,6 +229,11 @@ export class AuthUseCase {
       pushService.reset()
       if (keepsData) await session.clear()
       else await userFolder.leave()
+      // Do this before the pages close: somebody else may sign in afterwards.
+      if (reason !== undefined) {
+        AppLogger.w(reason)
+        void userFolder.writeKept(endReasonKey, reason)
+      }
     } finally {
       this.#isEndingSession = false
       this.services.events.ended.next(why)
