@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
@@ -46,8 +47,8 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
 
   useEffect(() => {
     void tokens.read('email').then((stored = '') => {
-      // If the phone was slow, the user may already be typing here.
-      if (!document.activeElement?.matches('input[type=email]')) setStoredEmail(stored)
+      // If the phone was slow, the user may already be typing here. `flushSync` changes the field before they can start.
+      if (!document.activeElement?.matches('input[type=email]')) flushSync(() => setStoredEmail(stored))
     })
   }, [tokens])
 
