@@ -1,6 +1,6 @@
 import type { SecureStore } from '../platform/secure_store'
 import { generateUuid } from '../utils/generate_uuid'
-import { nameInFolder } from './folder_names'
+import { type FolderPlace, nameInFolder } from './folder_names'
 import { KeyValueStore } from './key_value_store'
 import type { PreferenceStore } from './preference_store'
 
@@ -25,11 +25,12 @@ export class Folder {
     readonly name: string = generateUuid(),
     readonly database: KeyValueStore = Folder.openDatabase(name),
   ) {
+    const nameOfText = (key: string) => nameInFolder(name, key)
     this.secureStore = {
-      read: key => secureStore.read(this.nameOf(key)),
-      write: (key, text) => secureStore.write(this.nameOf(key), text),
+      read: key => secureStore.read(nameOfText(key)),
+      write: (key, text) => secureStore.write(nameOfText(key), text),
       writeAll: texts =>
-        secureStore.writeAll(Object.fromEntries(Object.entries(texts).map(([key, text]) => [this.nameOf(key), text]))),
+        secureStore.writeAll(Object.fromEntries(Object.entries(texts).map(([key, text]) => [nameOfText(key), text]))),
     }
     this.preferences = preferences.forUser({ user: name, kept })
   }
@@ -38,7 +39,8 @@ export class Folder {
     return new KeyValueStore(nameInFolder(name, 'data'))
   }
 
-  nameOf(what: string): string {
-    return nameInFolder(this.name, what)
+  /** Only accepts places that are deleted with the folder. */
+  nameOf(place: FolderPlace): string {
+    return nameInFolder(this.name, place)
   }
 }

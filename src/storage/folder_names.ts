@@ -9,6 +9,8 @@ export const folderContent = {
   files: ['picture_uses'],
 } as const
 
+export type FolderPlace = (typeof folderContent)[keyof typeof folderContent][number]
+
 /** The name of a place in a folder: a database, a browser cache, a preference, a secure text or a private file. */
 export const nameInFolder = (folder: string, what: string): string => `user.${folder}.${what}`
 

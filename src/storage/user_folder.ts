@@ -153,7 +153,7 @@ export class UserFolder {
     if (!isSameUser) return
     const isStored = this.#storeRecord().then(async isDone => {
       // If the phone's storage is full, the browser can't change the record, but it can delete the session.
-      if (!isDone) await this.services.secureStore.clear(folder.nameOf(''))
+      if (!isDone) await this.services.secureStore.clear(nameInFolder(folder.name, ''))
     })
     await waitForResultOrTimeout(
       isStored.catch(error => AppLogger.w(`Failed to delete the session: ${error}`)),
