@@ -35,11 +35,14 @@ export class AccountDeletionUseCase {
   async deleteOnServer(password: string): Promise<void> {
     const email = await this.services.tokens.read('email')
     if (!email) throw new AuthError('error')
+    const { cloud, userFolder } = this.services
+    const { userSignal } = cloud
     try {
-      await this.services.userFolder.setDeletedAccount(await findPaymentOwner(this.services.tokens))
-      await this.services.cloud.send(
-        deleteAccount(email, password, this.services.session.accessToken, () => this.#isAccountGone()),
-      )
+      const owner = await findPaymentOwner(this.services.tokens)
+      await userFolder.setDeletedAccount(owner)
+      await cloud.send(deleteAccount(email, password, this.services.session.accessToken, () => this.#isAccountGone()))
+      // Another window may have started before the server deleted the account, and called `forget`.
+      if (!userSignal.aborted) await userFolder.setDeletedAccount(owner)
     } catch (error) {
       const { kind, code } = AppFailure.from(error)
       AppLogger.d(`Failed to remove account ${code ?? kind}`)

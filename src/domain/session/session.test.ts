@@ -462,6 +462,22 @@ describe('a restart of the app', () => {
     expect([stored(), await durableStore.read(payments)]).toEqual([[], [{ owner: '8', payment: {} }]])
   })
 
+  it('leaves nothing of a deleted account although another window starts before the response', async () => {
+    await auth.restoreSession()
+    let respond = () => {}
+    fake.slow = { part: 'passwordconfirmation', until: new Promise(resolve => (respond = resolve)) }
+    const deletion = auth.deleteAccount('secret')
+    await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
+    // This leaves the first window open.
+    await restart()
+    await auth.restoreSession()
+    respond()
+    await deletion
+    await restart()
+    await clearCache.clearAll()
+    expect(stored()).toEqual([])
+  })
+
   it.each([
     ['is deleted', 401],
     ['still exists', 200],
