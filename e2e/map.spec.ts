@@ -308,6 +308,16 @@ test('removes the padding of a closed sheet even if the user interrupts the anim
   await expect.poll(offCenter).toBeLessThan(1)
 })
 
+test('doesn’t move back after the user has zoomed with the mouse wheel', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(() => map.view.moveTemporarily('card', { zoom: 12 }))
+  await phone.evaluate(() => map.view.waitUntilStill())
+  await phone.mouse.move(100, 200)
+  await phone.mouse.wheel(0, -100)
+  await expect.poll(() => phone.evaluate(() => map.view.cameraState.value.zoom)).toBeGreaterThan(12)
+  expect(await phone.evaluate(() => map.view.moveBack('card'))).toBe(false)
+})
+
 test('moves straight to a new place, even while a sheet closes', async ({ page: phone }) => {
   await openMap(phone)
   const latitudes = await phone.evaluate(() => {

@@ -186,6 +186,8 @@ export class MapView {
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
     map.on('movestart', ({ originalEvent }) => originalEvent && this.#savedViews.clear())
+    // When a mouse wheel moves the map, `movestart` may have no event.
+    map.on('wheel', () => this.#savedViews.clear())
     map.on('moveend', () => {
       if (map.isMoving()) return
       this.#animationTarget = undefined
