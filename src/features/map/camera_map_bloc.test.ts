@@ -39,6 +39,8 @@ it('moves from a rough position to the exact one, unless the user has moved the 
 it('moves to the user when the GPS signal is back, although the map shows their last exact position', async () => {
   const map = openMap(rough, [], exact)
   expect(await map.locate()).toEqual(exact)
+  // When the user returns to the map's tab, the map receives the last known position again.
+  expect(map.followsUserTo(exact)).toBe(false)
   expect(map.followsUserTo({ ...exact, lat: 46.1 })).toBe(true)
   map.dispose()
 })

@@ -172,7 +172,7 @@ export class CameraMapBloc {
    */
   followsUserTo(position: PhoneLocation): boolean {
     const { compass, mode } = this.#state.value
-    const isCorrection = this.#isCenteredRoughly && !isRoughLocation(position)
+    const isCorrection = this.#isCenteredRoughly && !isRoughLocation(position) && position !== this.#userPosition
     if (isCorrection) this.#isCenteredRoughly = false
     if (compass === 'compass') return true
     if (!isCorrection || compass === 'none' || mode) return false
