@@ -116,7 +116,7 @@ export default forUsers({
   },
   'GET /api/v1/firmware-management/firmware/metadata/current': call => {
     const device = devicesNamed(call).find(({ imei }) => imei === call.query.get('imei'))
-    if (!device) return ok()
+    if (!device || device.firmware === device.model.newestFirmware) throw new Refusal(400, 'FirmwareNotFound')
     const { code, newestFirmware } = device.model
     return ok({
       firmwareDeviceType: code,

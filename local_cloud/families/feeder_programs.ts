@@ -1,4 +1,4 @@
-import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, ownState, Refusal, type UserCall } from '../family'
 import { devicesOf, isOwnedBy } from '../world/device'
 import { daysOfPeriod, type FeederProgram, statusesOf, type TimeSlot } from '../world/feeder'
 import { colorOf } from '../world/feeder_programs'
@@ -36,6 +36,9 @@ const toJson = ({ id, name, timeSlots, feeders, owner }: FeederProgram, { cloud:
   }),
 })
 
+/** The number of the last program that was created. A deleted program's number isn't used again. */
+const lastProgram = ownState(() => ({ id: 63 }))
+
 let lastSlot = 0
 const withId = (slot: TimeSlot): TimeSlot => ({ ...slot, id: `slot${++lastSlot}` })
 
@@ -61,11 +64,10 @@ export default forUsers({
   },
   'PUT /api/v1/feeder/program': call => {
     const { name, timeSlots, feederIds } = call.body as NewProgram
-    const { feederPrograms } = call.cloud.world
-    const id = Math.max(63, ...feederPrograms.map(program => program.id)) + 1
+    const id = ++lastProgram(call).id
     const feeders = new Map(feederIds.map(each => [feederOf(call, each).id, { color: colorOf(id), isActive: true }]))
     const program = { id, name, owner: call.user, timeSlots: timeSlots.map(withId), feeders }
-    feederPrograms.push(program)
+    call.cloud.world.feederPrograms.push(program)
     return ok(toJson(program, call))
   },
   'PATCH /api/v1/feeder/program/:program': call => {

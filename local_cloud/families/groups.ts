@@ -1,6 +1,9 @@
-import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, ownState, Refusal, type UserCall } from '../family'
 import type { Group } from '../world/user'
 import { requireDevice } from './devices'
+
+/** The number of the last group that was created. A deleted group's number isn't used again. */
+const lastGroup = ownState(() => ({ id: 5_000_000 }))
 
 function groupOf({ user, values }: UserCall): Group {
   const group = user.groups.find(({ id }) => String(id) === values.group)
@@ -13,9 +16,9 @@ const groups = '/api/v1/device-management/group'
 export default forUsers({
   [`GET ${groups}`]: ({ user }) =>
     ok(user.groups.map(({ id, name, devices }) => ({ id, groupName: name, devicePhysicalIds: devices }))),
-  [`POST ${groups}`]: ({ user, body }) => {
-    const id = Math.max(user.id * 100, ...user.groups.map(group => group.id)) + 1
-    user.groups.push({ id, name: (body as { groupName: string }).groupName, devices: [] })
+  [`POST ${groups}`]: call => {
+    const { groupName } = call.body as { groupName: string }
+    call.user.groups.push({ id: ++lastGroup(call).id, name: groupName, devices: [] })
     return ok()
   },
   [`POST ${groups}/ordered-groups`]: ({ user, body }) => {

@@ -20,7 +20,8 @@ interface SetupRequest {
 /** Accepted requests, which end-to-end tests read. */
 const accepted = ownState(() => ({ activations: [] as SetupRequest[], starts: [] as SetupRequest[] }))
 
-const firstId = 33_000
+/** The number of the last device that was added. A removed device's number isn't used again. */
+const lastDevice = ownState(() => ({ id: 33_000 }))
 
 function newDeviceOf(imei: string | undefined): NewDevice {
   const newDevice = newDevices.find(each => each.imei === imei)
@@ -57,7 +58,7 @@ function activate(call: UserCall): Reply {
   }
   accepted(call).activations.push(sent)
   const device =
-    registered ?? registerNewDevice(newDeviceOf(newDevice?.imei), sent.deviceName, user, firstId + world.devices.length)
+    registered ?? registerNewDevice(newDeviceOf(newDevice?.imei), sent.deviceName, user, ++lastDevice(call).id)
   const lifecycle = device.traits.has('not activated') ? 'Idle' : (device.setup?.lifecycle ?? 'Active')
   const setup = { sim: 'Activation', lifecycle, carrier: sent.carrier ?? 'Att' } as const
   device.setup = { ...setup, isDualSim: device.setup?.isDualSim ?? false }
@@ -105,8 +106,10 @@ function finishSetup(
   if (device.setup.lifecycle !== 'Active') return
   const defaults = newSettings(device)
   const { sdFormatRequired, ...settings } = deviceSettings?.settings ?? {}
-  const appliedAt = deviceSettings?.timestamp ?? Date.now()
-  Object.assign(settingsOf(call, device), defaults, { applied: { ...defaults.applied, ...settings }, appliedAt })
+  const appliedAt = Date.now()
+  const changedAt = deviceSettings?.timestamp ?? appliedAt
+  const applied = { ...defaults.applied, ...settings }
+  Object.assign(settingsOf(call, device), defaults, { applied, changedAt, appliedAt })
   if (sdFormatRequired) device.sdCardFreeSpace = 100
   device.lastSyncAt = Date.now()
   if (device.replacement) Object.assign(device.replacement, { status: 'OnboardingCompleted', onboardedAt: Date.now() })

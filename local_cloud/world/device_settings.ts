@@ -6,6 +6,8 @@ type Settings = Readonly<Record<string, unknown>>
 /** The current settings of a device, and changes that wait on the server until its next sync. */
 export interface DeviceSettings {
   applied: Settings
+  /** The time that the phone has sent with the latest change that the device has applied or rejected. */
+  changedAt: number
   appliedAt: number
   status: 'Applied' | 'Failed'
   waiting: Settings | undefined
@@ -83,21 +85,23 @@ function defaultSettings({ model, onDemandState, traits, setup }: Device): Setti
 
 export const newSettings = (device: Device): DeviceSettings => ({
   applied: defaultSettings(device),
+  changedAt: device.onboardedAt,
   appliedAt: device.onboardedAt,
   status: 'Applied',
   waiting: undefined,
   waitingSince: 0,
 })
 
-const toGroup = (status: string, timestamp: number, settings: Settings) => ({
+const toGroup = (status: string, timestamp: number, appliedTimestamp: number | null, settings: Settings) => ({
   status,
   timestamp,
+  appliedTimestamp,
   values: Object.entries(settings).map(([key, value]) => ({ key, value })),
 })
 
-export const settingsToJson = ({ applied, appliedAt, status, waiting, waitingSince }: DeviceSettings) => [
-  toGroup(status, appliedAt, applied),
-  ...(waiting ? [toGroup('Pending', waitingSince, waiting)] : []),
+export const settingsToJson = ({ applied, changedAt, appliedAt, status, waiting, waitingSince }: DeviceSettings) => [
+  toGroup(status, changedAt, appliedAt, applied),
+  ...(waiting ? [toGroup('Pending', waitingSince, null, waiting)] : []),
 ]
 
 /**
@@ -119,6 +123,7 @@ export function storeSettings(
     if (!settings.waiting || settings.waitingSince !== sent.timestamp) return
     const { waiting } = settings
     settings.waiting = undefined
+    settings.changedAt = settings.waitingSince
     settings.appliedAt = Date.now()
     settings.status = isAccepted() ? 'Applied' : 'Failed'
     const isPending = device.onDemandState === 'OnDemandPending'
