@@ -129,7 +129,6 @@ export class DeviceChangeQueue {
       devices: devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware })),
       key: createQueuedChangeKey(),
       isInBackground: false,
-      sentAtMs: undefined,
     }
     this.#pending.next([...this.#pending.value, added])
     if (canWait) this.#store(added)
@@ -215,15 +214,8 @@ export class DeviceChangeQueue {
       this.#remove(change)
       return { refused: [], isWaiting: false }
     }
-    let { sentAtMs } = change
-    let isSent = false
     try {
-      const onSend = (nowMs: number) => {
-        sentAtMs = nowMs
-        isSent = true
-        if (canWait) this.#store({ ...change, sentAtMs })
-      }
-      const refused = await this.#sendContent(change, onSend)
+      const refused = await this.#sendContent(change)
       this.#remove(change)
       return { refused, isWaiting: false }
     } catch (error) {
@@ -231,11 +223,7 @@ export class DeviceChangeQueue {
       // Signing out has aborted the request. Keep the stored change: the code for signing out decides whether the
       // user's data is deleted.
       if (failure.kind === 'cancelled') throw failure
-      if (canWait && !isFinal(failure)) {
-        // Whether the request was sent, but the server certainly hasn't applied the change.
-        const isMissing = isSent && failure.kind !== 'unclear'
-        return this.#continueInBackground({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
-      }
+      if (canWait && !isFinal(failure)) return this.#continueInBackground(change)
       this.#remove(change)
       throw failure
     }
@@ -248,12 +236,12 @@ export class DeviceChangeQueue {
   }
 
   /** Resolves to the IDs of the devices that refused the change. */
-  #sendContent(change: QueuedDeviceChange, onSend: (sentAtMs: number) => void): Promise<readonly string[]> {
-    const { devices, key, content, isCopy, isInBackground, sentAtMs } = change
+  #sendContent(change: QueuedDeviceChange): Promise<readonly string[]> {
+    const { devices, key, content, isCopy, isInBackground } = change
     if (content.kind === 'settings') {
       // If the user has just made this change, it overwrites changes by others.
       const seen = isInBackground ? content.seen : {}
-      return this.services.settings.change({ devices, change: content.change, seen, isCopy, sentAtMs }, onSend)
+      return this.services.settings.change({ devices, change: content.change, seen, isCopy })
     }
     const ids = devices.map(({ id }) => id)
     // The key can lie in the future if the phone's clock was set back.

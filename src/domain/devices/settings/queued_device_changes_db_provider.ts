@@ -38,8 +38,6 @@ export interface QueuedDeviceChange<Content = SettingsChange | DetailsChange> {
    * Whether the change is sent in the background, without the user waiting for it. Pages show such changes as unsent.
    */
   readonly isInBackground: boolean
-  /** When the change was sent. Undefined if it wasn't sent, or if the server certainly hasn't applied it. */
-  readonly sentAtMs: number | undefined
 }
 
 const jsonObjectSchema = z.record(z.string(), z.unknown())
@@ -62,7 +60,6 @@ const StoredChange = z.object({
     }),
   ]),
   isCopy: z.boolean(),
-  sentAtMs: createOptionalSchema(z.number()),
 })
 
 /** Stores the user's changes until the server has them. */

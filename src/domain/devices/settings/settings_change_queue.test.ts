@@ -171,7 +171,7 @@ it('checks whether an unconfirmed change was applied before sending it again', a
   expect(serverSettings.gate).toMatchObject({ timeFormat: '24H', photoBurst: 2 })
 })
 
-it('doesn’t overwrite a newer change with an unconfirmed one, and says that it wasn’t saved', async () => {
+it('sends an unconfirmed change after restarts, although somebody has changed another setting since', async () => {
   const before = start()
   failures = { before: new AppFailure('unclear', 'on purpose') }
   await before.save(gate, { timeFormat: 'clock24h' })
@@ -184,13 +184,13 @@ it('doesn’t overwrite a newer change with an unconfirmed one, and says that it
   offline.deviceQueue.dispose()
 
   failures = {}
-  changedAtMs = Date.now()
+  await start(otherPhone).save(gate, { photoBurst: 3 })
   await isSettledAfterRestart()
   expect(serverSettings).toMatchObject({
-    gate: { timeFormat: '12H' },
+    gate: { timeFormat: '24H', photoBurst: 3 },
     barn: { photoBurst: 2, uploadFrequency: 'hourly' },
   })
-  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
+  expect(messages).not.toHaveBeenCalled()
   expect(await new QueuedDeviceChangesDbProvider(boxes).getAll()).toEqual([])
 })
 

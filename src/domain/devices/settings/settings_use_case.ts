@@ -75,16 +75,12 @@ export class SettingsUseCase {
    * settings, so that it doesn't undo changes by others. Resolves to the IDs of the devices for which the change wasn't
    * accepted. Only `DeviceChangeQueue` calls this method.
    */
-  async change(
-    {
-      devices,
-      change,
-      isCopy,
-      sentAtMs = Infinity,
-      seen,
-    }: Pick<QueuedDeviceChange, 'devices' | 'isCopy' | 'sentAtMs'> & Omit<SettingsChange, 'kind'>,
-    onSend: (sentAtMs: number) => void,
-  ): Promise<readonly string[]> {
+  async change({
+    devices,
+    change,
+    isCopy,
+    seen,
+  }: Pick<QueuedDeviceChange, 'devices' | 'isCopy'> & Omit<SettingsChange, 'kind'>): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const valuesById = await this.#loadValues(ids, isCopy)
     const prepared = new Map<string, PreparedChange>()
@@ -95,15 +91,12 @@ export class SettingsUseCase {
       // If the server already has the change, only send it again if the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
       // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.
-      else if (
-        (values && values.timestampMs >= sentAtMs) ||
-        isChangedSince(change, current.settings, seen[device.id])
-      ) {
+      else if (isChangedSince(change, current.settings, seen[device.id])) {
         rejected.push(device.id)
         void this.#cache(device.id, current)
       } else prepared.set(device.id, prepareChange(device, current, values, change))
     }
-    return prepared.size > 0 ? [...rejected, ...(await this.#send(prepared, isCopy, onSend))] : rejected
+    return prepared.size > 0 ? [...rejected, ...(await this.#send(prepared, isCopy))] : rejected
   }
 
   async #loadValues(
@@ -114,11 +107,7 @@ export class SettingsUseCase {
     return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
   }
 
-  async #send(
-    prepared: ReadonlyMap<string, PreparedChange>,
-    isCopy: boolean,
-    onSend: (sentAtMs: number) => void,
-  ): Promise<readonly string[]> {
+  async #send(prepared: ReadonlyMap<string, PreparedChange>, isCopy: boolean): Promise<readonly string[]> {
     const nowMs = Date.now()
     const requests = [...prepared].map(([id, { request, change }]) => {
       // Whether the server has received the change. The server removes a one-time action once the device has executed
@@ -128,7 +117,6 @@ export class SettingsUseCase {
         (isChangeUnsafeToRepeat(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
-    onSend(nowMs)
     const refused = isCopy
       ? ((await this.cloud.send(setSettingsOfMultipleDevices(new Map(requests), nowMs))) ?? [])
       : []
@@ -160,7 +148,9 @@ export class SettingsUseCase {
       const lastAvailableFirmware = await this.cloud.send(getFirmware(modelName, imei), { signal })
       this.devices.cameras.change(id, () => ({ lastAvailableFirmware }))
     } catch (error) {
-      AppLogger.d(`Failed to load the latest firmware version: ${AppFailure.from(error).code ?? error}`)
+      const { code } = AppFailure.from(error)
+      AppLogger.d(`Failed to load the latest firmware version: ${code ?? error}`)
+      if (code === 'FirmwareNotFound') this.devices.cameras.change(id, () => ({ lastAvailableFirmware: undefined }))
     }
   }
 
