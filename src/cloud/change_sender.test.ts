@@ -117,13 +117,18 @@ it('tells whether the connection or the server caused an unknown outcome', async
   ])
 })
 
-it('sends changes to the same path in order', async () => {
-  answers = ['dead', 'dead']
-  const older = cloud.send({ ...rename, body: 'old' })
-  const newer = cloud.send({ ...rename, body: 'new' })
+it.each([
+  ['of the same thing', '/api/v1/plans/1', '/api/v1/plans/1', ['old', 'new']],
+  ['of a part of the same thing', '/api/v3/plans/1', '/api/v1/plans/1/pause', ['old', 'new']],
+  ['of the whole thing', '/api/v1/plans/1/pause', '/api/v3/plans/1', ['old', 'new']],
+  ['of another thing', '/api/v1/plans/1', '/api/v1/plans/12', ['new', 'old']],
+])('sends a change after an older one %s, but doesn’t wait for others', async (_, olderPath, newerPath, order) => {
+  answers = ['dead']
+  const older = cloud.send({ ...rename, path: olderPath, body: 'old' })
+  const newer = cloud.send({ ...rename, path: newerPath, body: 'new' })
   await vi.advanceTimersByTimeAsync(30_000)
   await Promise.all([older, newer])
-  expect(done).toEqual(['"old"', '"new"'])
+  expect(done).toEqual(order.map(body => JSON.stringify(body)))
 })
 
 it.each([0, 600])('sends the third of three quick changes last, also %i ms later', async pauseMs => {

@@ -15,7 +15,7 @@ const retryLimitMs = 60_000
  */
 export class ReliableApiCallSender {
   /**
-   * The latest idempotent change that was sent to each path. The next change to the same path waits until this one has
+   * The latest idempotent change that was sent to each path. The next change of the same thing waits until this one has
    * ended. Otherwise, a retry of the older change could overwrite the newer one.
    */
   readonly #latest = new Map<string, Promise<void>>()
@@ -25,10 +25,10 @@ export class ReliableApiCallSender {
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
-    const { path } = apiCall
-    const previous = this.#latest.get(path)
+    const path = apiCall.path.replace(/^\/api\/v\d+/, '')
+    const previous = [...this.#latest].flatMap(([other, end]) => (isSameOrNestedPath(path, other) ? end : []))
     const send = () => this.#untilClear(apiCall, ask, signal)
-    const sent = previous ? this.#after(previous, send) : send()
+    const sent = previous.length > 0 ? this.#after(Promise.all(previous), send) : send()
     const end = () => {
       if (this.#latest.get(path) === ended) this.#latest.delete(path)
     }
@@ -46,11 +46,10 @@ export class ReliableApiCallSender {
   }
 
   /**
-   * Sends a change once the previous one has ended. If `flush` is called before that, sends the change immediately.
-   * The server may then apply the two changes in the wrong order, so this change is sent again after the previous
-   * one.
+   * Sends a change once the previous ones have ended. If `flush` is called before that, sends the change immediately.
+   * The server may then apply the changes in the wrong order, so this change is sent again after the previous ones.
    */
-  async #after<T>(previous: Promise<void>, send: () => Promise<T>): Promise<T> {
+  async #after<T>(previous: Promise<unknown>, send: () => Promise<T>): Promise<T> {
     const isInOrder = await firstValueFrom(
       merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
     )
@@ -140,6 +139,13 @@ export class ReliableApiCallSender {
     }
   }
 }
+
+/**
+ * Whether changes to these paths may concern the same thing. That's also true if one path continues the other, as in
+ * "/timeslot/7" and "/timeslot/7/enable".
+ */
+const isSameOrNestedPath = (one: string, other: string): boolean =>
+  `${one}/`.startsWith(`${other}/`) || `${other}/`.startsWith(`${one}/`)
 
 /** Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. */
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
