@@ -1,9 +1,12 @@
 import {
   FeederProgramModel,
   type FeederProgramTimeSlot,
+  FeedingDay,
+  getFeedingStart,
   serializeFeederTimeSlot,
 } from '../../models/feeders/feeder_program'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { buildApiPath, defineApiCall } from '../api_call'
 
 // Feeders are identified by their cloud IDs.
@@ -70,14 +73,32 @@ export const activateFeederProgram = (feederId: number, programId: number, isAct
     ifOutcomeUnknown: 'repeat',
   })
 
-export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
-  defineApiCall('PUT', buildApiPath`/api/v1/feeder/program/${id}/timeslot`, {
+/** Adds a feeding time to a program. `known` is the program before that, as up to date as possible. */
+export const addTimeSlot = (known: FeederProgramModel, slot: FeederProgramTimeSlot) =>
+  defineApiCall('PUT', buildApiPath`/api/v1/feeder/program/${known.id}/timeslot`, {
     body: serializeFeederTimeSlot(slot),
-    ifOutcomeUnknown: async ask => {
-      const program = (await ask(getFeederPrograms())).find(each => each.id === id)
-      return program?.timeSlots.some(each => !timeSlots.some(known => known.id === each.id)) ?? false
-    },
+    ifOutcomeUnknown: async ask => findNewlyAddedTimeSlots(await ask(getFeederPrograms()), [slot], known).length > 0,
   })
+
+/** Returns the feeding times that aren't in `known` and feed at the same time as one of those that were sent. */
+export const findNewlyAddedTimeSlots = (
+  programs: readonly FeederProgramModel[],
+  sent: readonly FeederProgramTimeSlot[],
+  known: FeederProgramModel,
+): readonly FeederProgramTimeSlot[] => {
+  const { timeSlots = [] } = programs.find(({ id }) => id === known.id) ?? {}
+  return timeSlots.filter(
+    each =>
+      !known.timeSlots.some(({ id }) => id === each.id) &&
+      sent.some(slot => isDeepEqual(scheduleOf(slot), scheduleOf(each))),
+  )
+}
+
+/** When a feeding time feeds. The server may store the days in another order, so they are sorted. */
+const scheduleOf = (slot: FeederProgramTimeSlot) => ({
+  ...getFeedingStart(slot),
+  days: FeedingDay.members.filter(day => slot.days.includes(day)),
+})
 
 export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
   defineApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {

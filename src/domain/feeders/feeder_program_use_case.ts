@@ -9,7 +9,7 @@ import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
-import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
+import { FeederProgramModel, type FeederProgramTimeSlot, getFeedingStart } from '../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 
@@ -92,19 +92,17 @@ export class FeederProgramUseCase {
     const earlier = before && apiCalls.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
+      void this.#removeDuplicates(earlier, existing)
       return earlier
     }
     const created = await this.cloud.send(apiCalls.createFeederProgram({ name, timeSlots, feederIds }, existing))
     if (created) this.#list.add(created, existing.length)
     const listed = this.#reloadAfterChange()
-    if (created) {
-      void listed.then(() => this.#removeDuplicates(created, existing))
-      return created
-    }
-    await listed
-    const listedProgram = apiCalls.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
-    if (!listedProgram) throw new AppFailure('unclear', 'The new program isn’t in the list')
-    return listedProgram
+    if (!created) await listed
+    const program = created ?? apiCalls.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
+    if (!program) throw new AppFailure('unclear', 'The new program isn’t in the list')
+    void listed.then(() => this.#removeDuplicates(program, existing))
+    return program
   }
 
   /** Creates a program with the same feeding times. No feeder is assigned to it. */
@@ -163,21 +161,17 @@ export class FeederProgramUseCase {
     tried: readonly FeederProgramTimeSlot[] = [],
   ): Promise<void> {
     if (tried.length > 0) {
-      const { timeSlots = [] } = (await this.#fetchPrograms()).find(({ id }) => id === program.id) ?? {}
-      const earlier = timeSlots.find(
-        each =>
-          !program.timeSlots.some(({ id }) => id === each.id) &&
-          tried.some(sent => isDeepEqual(withoutId(sent), withoutId(each))),
-      )
-      if (earlier) return this.#updateEarlierAttempt(program.id, earlier, slot)
+      const added = apiCalls.findNewlyAddedTimeSlots(await this.#fetchPrograms(), tried, program)
+      if (added.length > 0) {
+        await this.#updateEarlierAttempt(program.id, added[0], slot)
+        return this.#removeDuplicateTimeSlots(program.id, added)
+      }
     }
     const previous = this.#list.find(String(program.id)) ?? program
-    await this.cloud.send(apiCalls.addTimeSlot(program, withoutId(slot)))
+    await this.cloud.send(apiCalls.addTimeSlot(previous, withoutId(slot)))
     await this.#reloadAfterChange()
-    const isNew = (each: FeederProgramTimeSlot) =>
-      !previous.timeSlots.some(({ id }) => id === each.id) && isSameSlot(each, slot)
-    const [, ...duplicates] = this.#list.find(String(program.id))?.timeSlots.filter(isNew) ?? []
-    for (const { id = '' } of duplicates) await this.#removeDuplicate(this.deleteTimeSlot(program.id, id))
+    const added = apiCalls.findNewlyAddedTimeSlots(this.#list.records.value ?? [], [slot], previous)
+    await this.#removeDuplicateTimeSlots(program.id, added)
   }
 
   /**
@@ -221,6 +215,11 @@ export class FeederProgramUseCase {
       each => each.id !== created.id && !existing.some(({ id }) => id === each.id) && isSameProgram(each, created),
     )
     for (const { id } of duplicates ?? []) await this.#removeDuplicate(this.deleteProgram(id))
+  }
+
+  async #removeDuplicateTimeSlots(programId: number, added: readonly FeederProgramTimeSlot[]): Promise<void> {
+    const duplicates = added.filter((slot, at) => added.findIndex(each => isSameSlot(each, slot)) < at)
+    for (const { id = '' } of duplicates) await this.#removeDuplicate(this.deleteTimeSlot(programId, id))
   }
 
   #removeDuplicate(deletion: Promise<void>): Promise<void> {
@@ -303,14 +302,9 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
   )
 
 /**
- * The start of a feeding time. These fields are merged as a unit: hours from one version and minutes from another
- * would give a time that nobody has chosen.
- */
-const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
-
-/**
  * Applies the user's changes to the current version of the feeding time on the server, which another phone may have
- * changed.
+ * changed. The start is merged as a unit: hours from one version and minutes from another would give a time that nobody
+ * has chosen.
  */
 function mergeChanges(
   edited: FeederProgramTimeSlot,
@@ -319,6 +313,7 @@ function mergeChanges(
 ): FeederProgramTimeSlot {
   const isChanged = (key: string) =>
     !isDeepEqual(edited[key as keyof typeof edited], opened[key as keyof typeof opened])
+  const isStartChanged = !isDeepEqual(getFeedingStart(edited), getFeedingStart(opened))
   const changed = Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
-  return { ...current, ...changed, ...startOf(isDeepEqual(startOf(edited), startOf(opened)) ? current : edited) }
+  return { ...current, ...changed, ...getFeedingStart(isStartChanged ? edited : current) }
 }

@@ -81,6 +81,13 @@ export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
   isEnabled: slot.isEnabled,
 })
 
+/** The start of a feeding time: a time of day, or dawn or dusk. */
+export const getFeedingStart = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({
+  hours,
+  minutes,
+  sunPosition,
+})
+
 /** A feeder that a program is assigned to, and its color in the calendar. */
 const FeederModelColored = z.object({
   /** The feeder's cloud ID. */

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ApiCall } from '../../../cloud/api_call'
+import type { ApiCall, ApiCallOutcomeCheck } from '../../../cloud/api_call'
+import { addTimeSlot } from '../../../cloud/api_calls/feeder_programs'
 import type { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
@@ -129,19 +130,40 @@ describe('what was added although the response was lost', () => {
     expect(await bloc.saveTimeSlot(opened, feedingTime, [feedingTime])).toBe(true)
     expect(sentChanges).toEqual(['PUT /api/v1/feeder/program/7/timeslot'])
   })
+
+  it.each([
+    ['the same one, with its days in another order', slot('n', { days: ['friday', 'monday'] }), true],
+    ['one at another time', slot('n', { hours: 6, days: ['monday', 'friday'] }), false],
+    ['one on other days', slot('n', { days: ['sunday'] }), false],
+  ])('is only recognized by when it feeds: %s', async (_, added, isProof) => {
+    const sent = addTimeSlot(program(7, [slot('a')]), { ...feedingTime, days: ['monday', 'friday'] })
+    const ask = async () => [program(7, [slot('a'), added])]
+    expect(await (sent.ifOutcomeUnknown as ApiCallOutcomeCheck)(ask as never)).toBe(isProof)
+  })
 })
 
 describe('deletes the duplicate if the browser has repeated the request', () => {
   const feedingTime = { ...slot(''), id: undefined }
 
-  it('a program', async () => {
-    const createdProgram = (id: number) => ({ ...program(id, [slot(`of ${id}`)]), name: 'New' })
+  const createdProgram = (id: number) => ({ ...program(id, [slot(`of ${id}`)]), name: 'New' })
+
+  it.each([
+    ['a program', createdProgram(8), 8, 7],
+    ['a program whose response was lost', undefined, 7, 8],
+  ])('%s', async (_, response, kept, deleted) => {
     send.mockImplementationOnce(async () => {
       stored = [...stored, createdProgram(7), createdProgram(8)]
-      return createdProgram(8)
+      return response
     })
-    expect(await bloc.createProgram('New', feedingTime, feederWithoutLocation)).toMatchObject({ id: 8 })
-    await vi.waitFor(() => expect(sentChanges).toEqual(['DELETE /api/v1/feeder/program/7']))
+    expect(await bloc.createProgram('New', feedingTime, feederWithoutLocation)).toMatchObject({ id: kept })
+    await vi.waitFor(() => expect(sentChanges).toEqual([`DELETE /api/v1/feeder/program/${deleted}`]))
+  })
+
+  it('a program that only a retry finds', async () => {
+    const before = stored
+    stored = [...before, createdProgram(7), createdProgram(8)]
+    expect(await bloc.createProgram('New', feedingTime, feederWithoutLocation, before)).toMatchObject({ id: 7 })
+    await vi.waitFor(() => expect(sentChanges).toEqual(['DELETE /api/v1/feeder/program/8']))
   })
 
   it('a feeding time', async () => {
