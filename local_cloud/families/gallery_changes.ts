@@ -141,7 +141,8 @@ export default forUsers({
   [`PUT /api/v3/${files}/tags`]: call => addTags(call, guidsOf((call.body as { imageIds: unknown }).imageIds)),
   [`GET /api/v2/${files}/tags`]: call => {
     const names = new Set(findMedia(call, {}).flatMap(({ tags }) => tags))
-    return ok([...names].map((name, index) => ({ imageGuid: null, tagId: index + 1, name })))
+    const tags = [...names].map((name, index) => ({ imageGuid: null, tagId: index + 1, name }))
+    return ok(tags.length > 0 ? tags : undefined)
   },
   [`DELETE /api/v1/${files}/images`]: moveToTrash,
   [`DELETE /api/v3/${files}/user-images`]: call => {

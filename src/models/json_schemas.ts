@@ -162,6 +162,13 @@ export function createListResponseSchema<T extends z.ZodMiniType>(schema: T, nam
   )
 }
 
+/** Like `createListResponseSchema`, but reads a missing list as an empty one. */
+export const createOptionalListResponseSchema = <T extends z.ZodMiniType>(schema: T, name: string) =>
+  z.pipe(
+    z.transform(items => items ?? []),
+    createListResponseSchema(schema, name),
+  )
+
 /**
  * An enumeration whose members have other names in JSON:
  * `const UserAction = defineServerEnum({ rateInStore: 'LeaveInStore', postpone: 'Postpone' })`.

@@ -48,6 +48,7 @@ it('drops an invalid item, but keeps the other items of the response', () => {
 it('accepts an empty response only where a result is optional', () => {
   expect(gallery.getMediaById(image).responseSchema?.parse(undefined)).toBeUndefined()
   expect(gallery.getMediaCount(request).responseSchema?.parse(undefined)).toBeUndefined()
-  expect(() => tags.getSystemTags().responseSchema?.parse(undefined)).toThrow()
+  expect(tags.getUserTags().responseSchema?.parse(undefined)).toEqual([])
+  expect(() => gallery.getLatest().responseSchema?.parse(undefined)).toThrow()
   expect(tags.getTagBoxes([image]).responseSchema?.parse('none')).toEqual({})
 })

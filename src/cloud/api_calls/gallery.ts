@@ -2,7 +2,12 @@ import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, type MediaType } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
-import { createLenientListSchema, createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
+import {
+  createLenientListSchema,
+  createListResponseSchema,
+  createOptionalListResponseSchema,
+  createOptionalSchema,
+} from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
 /** Selects which versions of the gallery's endpoints to use. All options are off by default. */
@@ -39,11 +44,7 @@ const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegment
  */
 export const lenientMediaItemListSchema = createLenientListSchema(MediaItem, 'media item')
 const AllMediaItems = createListResponseSchema(MediaItem, 'media item')
-/** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
-const MediaItemsIfAny = z.pipe(
-  z.transform(items => items ?? []),
-  AllMediaItems,
-)
+const MediaItemsIfAny = createOptionalListResponseSchema(MediaItem, 'media item')
 const CloudImageListModel = z.pipe(
   z.object({ images: MediaItemsIfAny }),
   z.transform(({ images }) => images),

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { ImageTagModel, TagBoxModel } from '../../models/gallery/gallery_item_model'
-import { createLenientListSchema, createListResponseSchema } from '../../models/json_schemas'
+import { createLenientListSchema, createOptionalListResponseSchema } from '../../models/json_schemas'
 import { defineApiCall } from '../api_call'
 import { type GalleryApiVersion, type ImageIdModel, serializeImageId } from './gallery'
 
@@ -22,14 +22,14 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: Gallery
 /** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
   defineApiCall('GET', '/api/v1/file-manager/animal-classes', {
-    responseSchema: createListResponseSchema(z.string(), 'tag'),
+    responseSchema: createOptionalListResponseSchema(z.string(), 'tag'),
   })
 
 /** Names of the user's own tags. */
 export const getUserTags = () =>
   defineApiCall('GET', '/api/v2/file-manager/tags', {
     responseSchema: z.pipe(
-      createListResponseSchema(ImageTagModel, 'tag'),
+      createOptionalListResponseSchema(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
     ),
   })
