@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, signInHere, test } from './app'
 import { waitUntilStored } from './browser_storage'
 import { openLink, simulateNativeApp, waitForDeviceIds } from './native_app'
+import { otherPhone } from './other_phone'
 
 /** Takes a photo and returns the link of its notification. */
 async function newPhoto(): Promise<string> {
@@ -64,6 +65,17 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
   await expect(page.getByRole('button', { name: 'Edit Water' })).toContainText('1 device')
+})
+
+test('plays a high-quality video that is opened by its link', async ({ page, localCloud }) => {
+  const [guid] = await cloud.takePhotos(accounts.cabin, 1, 'videoPreview')
+  const phone = await otherPhone(localCloud.url, accounts.cabin)
+  await cloud.setPace(1)
+  await phone('PATCH', `/api/v1/file-manager/images/${guid}/hq/request?force=true`)
+  await signIn(page, accounts.cabin)
+  await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
+  const video = page.getByTestId('mediaDetails_video_player')
+  await expect.poll(() => video.evaluate((each: HTMLVideoElement) => each.currentTime)).toBeGreaterThan(0.5)
 })
 
 test('closes no page that is asking whether to discard input', async ({ page }) => {

@@ -67,10 +67,20 @@ function latestPanorama(call: UserCall, areShort: boolean) {
   })
 }
 
-/** Returns a single item. Unlike items in lists, it includes the boxes around recognized animals. */
+/**
+ * Returns a single item. Unlike items in lists, it includes the boxes around recognized animals. Only panoramas have
+ * lists of URLs for their other versions.
+ */
 function singleItem(call: UserCall, areShort: boolean) {
   const item = mediaOf(call)
-  return ok({ ...mediaToJson(item, call.user, linksFor(call, areShort)), animalRecognitionResults: boxesOf(item) })
+  const json = mediaToJson(item, call.user, linksFor(call, areShort))
+  const isPanorama = item.scene.kind === 'panorama'
+  return ok({
+    ...json,
+    hqImageUrls: isPanorama ? json.hqImageUrls : undefined,
+    colorizedImageUrls: isPanorama ? json.colorizedImageUrls : undefined,
+    animalRecognitionResults: boxesOf(item),
+  })
 }
 
 const boxes = (call: UserCall, guids: readonly string[]) =>

@@ -10,6 +10,7 @@ const motifs = {
   buck: ({ kind, subjects: [subject, ...others] }) =>
     kind === 'photo' && subject?.animal === 'whiteTailBuck' && subject.count === 1 && others.length === 0,
   video: ({ kind }) => kind === 'video',
+  videoPreview: ({ kind }) => kind === 'video',
   panorama: ({ kind }) => kind === 'panorama',
 } satisfies Record<string, (scene: Scene) => boolean>
 
@@ -29,7 +30,7 @@ interface PhotoRequest {
 
 /**
  * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"motif": "video"`, "panorama" or
- * "buck", they show that. With `"isTold": true`, the user's phone gets a notification of the newest one.
+ * "buck", they show that, and with "videoPreview", only the still images of a video. With `"isTold": true`, the user's phone gets a notification of the newest one.
  */
 export default {
   'POST /control/photos': ({ cloud, body }) => {
@@ -48,8 +49,8 @@ export default {
       device.newPhotos++
       if (device.plan) countSent(device.plan)
       const item = newMedia(device, scene, now - index, Math.random, false)
-      // Without this, some videos would be series of still images.
-      return { ...item, sendingMs: 0, type: scene.kind === 'video' ? 'CameraVideo' : item.type }
+      const videoType = motif === 'videoPreview' ? 'AnimatedThumbnails' : 'CameraVideo'
+      return { ...item, sendingMs: 0, type: scene.kind === 'video' ? videoType : item.type }
     })
     world.media.unshift(...photos)
     const [newest] = photos

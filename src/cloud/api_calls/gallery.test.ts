@@ -52,3 +52,12 @@ it('accepts an empty response only where a result is optional', () => {
   expect(() => gallery.getLatest().responseSchema?.parse(undefined)).toThrow()
   expect(tags.getTagBoxes([image]).responseSchema?.parse('none')).toEqual({})
 })
+
+it('finds the high-quality version if the response contains its URL, but no list', () => {
+  const media = { ...image, imageUrls: ['still'], hqImageUrl: 'hq', hqPhotoStatus: 'Completed' }
+  const parse = (more: object) => gallery.getMediaById(image).responseSchema?.parse({ ...media, ...more })
+  expect(parse({ type: 'AnimatedThumbnails' })?.hqImageUrls).toEqual(['hq'])
+  expect(parse({ type: 'CameraPhoto', hqImageUrls: ['listed'] })?.hqImageUrls).toEqual(['listed'])
+  // The URL could belong to any part of a panorama.
+  expect(parse({ type: 'Panoramic180' })?.hqImageUrls).toEqual(['', '', ''])
+})

@@ -1,6 +1,7 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, type MediaType } from '../../models/gallery/gallery_item_model'
+import { fillUrlLists } from '../../models/gallery/media_url'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import {
   createLenientListSchema,
@@ -37,7 +38,10 @@ interface UpdateTagModel {
 
 export const slowRequestTimeoutMs = 300_000
 
-const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
+const MediaItem = z.pipe(
+  GalleryItemModel,
+  z.transform(item => normalizePanoramicSegments(fillUrlLists(item))),
+)
 /**
  * Schema for short lists of media. Leaves out invalid items, even if no item remains. `AllMediaItems` fails in that
  * case.

@@ -103,27 +103,13 @@ function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryIte
     ...fresh,
     device: shown.device ?? fresh.device,
     createdDateTime: shown.createdDateTime ?? fresh.createdDateTime,
-    colorizedImageUrls: currentUrls(fresh.colorizedImageUrls, shown.colorizedImageUrls, fresh.colorizedImageUrl),
-    enhancedColorizedImageUrls: currentUrls(
-      fresh.enhancedColorizedImageUrls,
-      shown.enhancedColorizedImageUrls,
-      fresh.enhancedColorizedImageUrl,
-    ),
-    hqImageUrls: currentUrls(
-      fresh.hqImageUrls,
-      fresh.type === 'animatedThumbnails' ? shown.hqImageUrls : undefined,
-      fresh.hqImageUrl,
-    ),
+    colorizedImageUrls: currentUrls(fresh.colorizedImageUrls, shown.colorizedImageUrls),
+    enhancedColorizedImageUrls: currentUrls(fresh.enhancedColorizedImageUrls, shown.enhancedColorizedImageUrls),
+    hqImageUrls: currentUrls(fresh.hqImageUrls, shown.hqImageUrls),
     animalRecognitionResults: fresh.animalRecognitionResults ?? shown.animalRecognitionResults,
   }
 }
 
 type Urls = readonly string[] | undefined
 
-function currentUrls(fresh: Urls, shown: Urls, single: string | undefined): Urls {
-  if (hasUrls(fresh)) return fresh
-  if (hasUrls(shown)) return shown
-  return single ? [single] : fresh
-}
-
-const hasUrls = (urls: Urls): boolean => urls?.some(url => url !== '') ?? false
+const currentUrls = (fresh: Urls, shown: Urls): Urls => (fresh?.some(url => url !== '') ? fresh : (shown ?? fresh))

@@ -14,6 +14,7 @@ import type { DependencyGetter } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import { type ColorizationType, getNextPhotoVersion, hasColorizedPhoto } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { listOrSingleUrl } from '../../models/gallery/media_url'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import { type HighQualityMediaRequestOutcome, HqUseCase } from './hq_use_case'
 import { MediaDetailsBloc } from './media_details_bloc'
@@ -172,8 +173,8 @@ export class MediaActionsBloc {
       ...this.#latest(item),
       colorizedImageUrl,
       enhancedColorizedImageUrl,
-      colorizedImageUrls: urlsOf(response.colorizedImageUrls, colorizedImageUrl),
-      enhancedColorizedImageUrls: urlsOf(response.enhancedColorizedImageUrls, enhancedColorizedImageUrl),
+      colorizedImageUrls: listOrSingleUrl(response.colorizedImageUrls, colorizedImageUrl),
+      enhancedColorizedImageUrls: listOrSingleUrl(response.enhancedColorizedImageUrls, enhancedColorizedImageUrl),
     })
     this.services.gallery.replace([colored])
     return colored
@@ -193,6 +194,3 @@ export class MediaActionsBloc {
     return this.services.gallery.itemAt(this.services.gallery.indexOf(item.imageGuid)) ?? item
   }
 }
-
-const urlsOf = (urls: readonly string[] | undefined, single: string | undefined): readonly string[] =>
-  urls?.some(url => url !== '') ? urls : single ? [single] : []

@@ -7,6 +7,28 @@ import { isPanorama, segmentOffsetForZone } from './panorama_parts_and_direction
 
 const present = (urls: readonly string[] | undefined): string[] => urls?.filter(url => url !== '') ?? []
 
+/**
+ * Adds lists of URLs that a response lacks, since it may only contain a single URL. Leaves out panoramas: the URL could
+ * belong to any of their parts.
+ */
+export function fillUrlLists(item: GalleryItemModel): GalleryItemModel {
+  if (isPanorama(item)) return item
+  return {
+    ...item,
+    hqImageUrls: listOrSingleUrl(item.hqImageUrls, item.hqImageUrl),
+    colorizedImageUrls: listOrSingleUrl(item.colorizedImageUrls, item.colorizedImageUrl),
+    enhancedColorizedImageUrls: listOrSingleUrl(item.enhancedColorizedImageUrls, item.enhancedColorizedImageUrl),
+  }
+}
+
+export function listOrSingleUrl(
+  list: readonly string[] | undefined,
+  url: string | undefined,
+): readonly string[] | undefined {
+  if (list?.some(each => each !== '')) return list
+  return url ? [url] : undefined
+}
+
 export function getVideoUrl(item: GalleryItemModel): string | undefined {
   return hqUrl(item) ?? (item.imageUrls[0] || undefined)
 }
