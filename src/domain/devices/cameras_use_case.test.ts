@@ -4,7 +4,6 @@ import type { ApiCall } from '../../cloud/api_call'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
@@ -52,8 +51,7 @@ function start(...cached: [number, object][]): void {
   )
   devices = createLocalCamerasUseCaseForTests(boxes)
   devices.cameras.setCached(records)
-  const preferences = createInMemoryPreferenceStore()
-  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, preferences)
+  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never)
   cameras = new CamerasUseCase({ cloud, devices, statuses, gatekeeper: new Gatekeeper() } as never)
 }
 
@@ -65,6 +63,7 @@ const paths = {
 }
 
 afterEach(async () => {
+  vi.useRealTimers()
   await waitForPendingPromises()
   devices.dispose()
 })
@@ -148,20 +147,22 @@ it('keeps previous details if a request fails, and marks those it never had as u
   expect(shown()?.[1]?.imagePaths).toBeUndefined()
 })
 
-it('shows how old the statuses are while they can’t be loaded', async () => {
-  const toldAt = () => shown()?.map(({ statusToldAt }) => statusToldAt)
-  await cameras.load()
-  await waitForPendingPromises()
-  expect(toldAt()).toEqual([undefined, undefined])
-  const response = responses[paths.status]
+it('stores for each device when its status was received, to the hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-01T10:20:00Z') })
+  const load = async (time: string, work: () => Promise<unknown>) => {
+    vi.setSystemTime(`2026-06-01T${time}Z`)
+    await work()
+    await waitForPendingPromises()
+    return shown()?.map(({ statusToldAt = 0 }) => new Date(statusToldAt).toISOString().slice(11, 16))
+  }
+  const loadAll = () => cameras.load()
+  expect(await load('10:20', loadAll)).toEqual(['11:00', '11:00'])
+  const records = shown()
+  await load('10:40', loadAll)
+  expect(shown()?.every((record, index) => record === records?.[index])).toBe(true)
+  expect(await load('15:20', () => cameras.loadOne('id7'))).toEqual(['16:00', '11:00'])
   responses[paths.status] = refused
-  await cameras.load()
-  await waitForPendingPromises()
-  expect(toldAt()).toEqual([expect.any(Number), undefined])
-  responses[paths.status] = response
-  await cameras.load()
-  await waitForPendingPromises()
-  expect(toldAt()).toEqual([undefined, undefined])
+  expect(await load('18:20', loadAll)).toEqual(['16:00', '19:00'])
 })
 
 it('keeps the list if the devices can’t be loaded', async () => {

@@ -158,9 +158,8 @@ export class CamerasUseCase {
     if (nonFeeders.length === 0) return new Map()
     const request = this.services.statuses.getStatuses(devices.map(idOf), signal)
     const statuses = await this.#orUndefined('statuses', request)
-    if (!statuses) return this.#withoutStatuses(nonFeeders, 'cameras')
     return byDevice(nonFeeders, device => {
-      const status = statusOf(statuses, idOf(device))
+      const status = statuses && statusOf(statuses, idOf(device))
       return status ? getCameraFieldsFromStatus(status) : this.#withoutStatus(device)
     })
   }
@@ -168,27 +167,16 @@ export class CamerasUseCase {
   async #getFeederStatuses(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const ids = feeders.map(feeder => feeder.deviceId)
     const statuses = await this.#orUndefined('feeder statuses', this.services.statuses.getFeederStatuses(ids, signal))
-    if (!statuses) return this.#withoutStatuses(feeders, 'feeders')
     return byDevice(feeders, feeder => {
-      const status = statuses.find(({ deviceId }) => deviceId === feeder.deviceId)
+      const status = statuses?.find(({ deviceId }) => deviceId === feeder.deviceId)
       return status ? getCameraFieldsFromStatus(status) : this.#withoutStatus(feeder)
     })
   }
 
-  #withoutStatuses(devices: readonly CameraModel[], kind: 'cameras' | 'feeders'): Fields {
-    const statusToldAt = this.services.statuses.lastReceivedAt(kind)
-    return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
-  }
-
-  /**
-   * For a device whose status can't be loaded: keeps the cached status and the time when it was received. If no status
-   * is cached, marks it as missing.
-   */
-  #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
+  /** For a device whose status can't be loaded: keeps the cached status. If none is cached, marks it as missing. */
+  #withoutStatus(device: CameraModel): Partial<AppCameraModel> | undefined {
     const cached = this.services.devices.cameras.find(idOf(device))
-    return cached?.statusIs === 'known'
-      ? { statusToldAt: cached.statusToldAt ?? statusToldAt }
-      : { statusIs: 'missing' }
+    return cached?.statusIs === 'known' ? undefined : { statusIs: 'missing' }
   }
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {

@@ -78,7 +78,10 @@ export const AppCameraModel = z.object({
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: storedEnum(StatusKnowledge).or('awaited'),
-  /** When the device's status was received, in milliseconds. Only set if a later request for the status failed. */
+  /**
+   * When the device's status was received, in milliseconds. Rounded up to a full hour, since each change of a record is
+   * stored and renders its card.
+   */
   statusToldAt: createOptionalSchema(roundedDownNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),

@@ -95,6 +95,8 @@ export function getCameraFieldsFromRegisteredDevice(camera: CameraModel) {
   } satisfies Partial<AppCameraModel>
 }
 
+const hourMs = 3_600_000
+
 /**
  * Returns the device properties that come from the device's status. Cameras, weather stations and feeders have
  * different properties.
@@ -102,7 +104,7 @@ export function getCameraFieldsFromRegisteredDevice(camera: CameraModel) {
 export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
-    statusToldAt: undefined,
+    statusToldAt: Math.ceil(Date.now() / hourMs) * hourMs,
     firmware: status.firmwareVersion,
     signal: status.signalStrength,
     battery: status.batteryLevelBar,

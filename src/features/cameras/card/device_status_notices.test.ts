@@ -72,5 +72,5 @@ it('shows the time of the last sync, given in seconds or milliseconds', () => {
   expect(text(-62_135_596_800_000)).toBe('Not synced yet')
   // The status is four days old, and the device may have synced since. So the text contains the age of the status.
   expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4\u00a0days')
-  expect(text(now - hourMs, now - 60_000)).toBe('Synced 1\u00a0hour\u00a0ago')
+  expect(text(now - hourMs, now - hourMs + 1)).toBe('Synced 1\u00a0hour\u00a0ago')
 })

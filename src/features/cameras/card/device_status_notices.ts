@@ -13,7 +13,7 @@ const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 /** After this time, a status is outdated: the device may have synced or got new batteries since. */
-const outdatedAfterMs = 10 * minuteMs
+const outdatedAfterMs = hourMs
 
 interface Notice {
   readonly text: string
