@@ -124,3 +124,25 @@ it('sends the service only what has changed', async () => {
     expect(sent).toHaveLength(2)
   }
 })
+
+it('announces the first notification at once, and the rest of a burst together', async () => {
+  vi.useFakeTimers()
+  let receive = (_: { data: { pushed: true } }) => {}
+  const addEventListener = (_: string, handler: typeof receive) => (receive = handler)
+  vi.stubGlobal('navigator', { serviceWorker: { addEventListener, removeEventListener: () => {} } })
+  const push = start()
+  const onReceived = vi.fn()
+  const subscription = push.received.subscribe(onReceived)
+  const stop = push.listen()
+  const counts: number[] = []
+  for (let second = 0; second < 40; second++) {
+    if (second < 20) receive({ data: { pushed: true } })
+    if (second % 10 === 0) counts.push(onReceived.mock.calls.length)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(counts).toEqual([1, 1, 2, 3])
+  stop()
+  subscription.unsubscribe()
+  vi.stubGlobal('navigator', {})
+  vi.useRealTimers()
+})

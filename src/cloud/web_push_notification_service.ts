@@ -1,4 +1,14 @@
-import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subject, switchMap } from 'rxjs'
+import {
+  BehaviorSubject,
+  combineLatest,
+  distinctUntilChanged,
+  map,
+  NEVER,
+  Subject,
+  share,
+  switchMap,
+  throttleTime,
+} from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { appBuildTimeSettings } from '../kernel/build_time_settings'
@@ -40,6 +50,12 @@ const sentState = defineUserPreference('push_told', z.record(z.string(), z.unkno
 /** How many requests to send at the same time if the user marks all messages as read. */
 const maxParallelRequests = 6
 
+/**
+ * A camera can send many photos in a row. With 60 devices, the app sends about ten requests after a notification, so it
+ * only does so once in this time.
+ */
+const receivedIntervalMs = 15_000
+
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
   userFolder: get(UserFolder),
@@ -60,7 +76,11 @@ export class WebPushNotificationService extends PushNotificationService {
   }
 
   readonly #channel = new BehaviorSubject<string | undefined>(undefined)
-  readonly #received = new Subject<void>()
+  readonly #notifications = new Subject<void>()
+  readonly received = this.#notifications.pipe(
+    throttleTime(receivedIntervalMs, undefined, { leading: true, trailing: true }),
+    share(),
+  )
   #stored: Promise<void> | undefined
   #inbox = newInbox()
 
@@ -168,10 +188,6 @@ export class WebPushNotificationService extends PushNotificationService {
     return (await this.services.cloud.send(getInboxMessageContent(this.#channel.value ?? '', id))).html
   }
 
-  get received(): Subject<void> {
-    return this.#received
-  }
-
   listen(): () => void {
     void this.#restore()
     const situation = combineLatest([
@@ -186,7 +202,7 @@ export class WebPushNotificationService extends PushNotificationService {
     )
     const subscription = messages.subscribe(message => this.#onMessage(message))
     const { serviceWorker } = navigator
-    const onWorkerMessage = ({ data }: MessageEvent) => data?.pushed && this.#received.next()
+    const onWorkerMessage = ({ data }: MessageEvent) => data?.pushed && this.#notifications.next()
     serviceWorker?.addEventListener('message', onWorkerMessage)
     return () => {
       subscription.unsubscribe()
@@ -197,7 +213,7 @@ export class WebPushNotificationService extends PushNotificationService {
   #onMessage({ notification }: PushServiceMessage): void {
     if (notification) {
       navigator.serviceWorker?.controller?.postMessage({ notification })
-      this.#received.next()
+      this.#notifications.next()
     } else this.refreshInbox().catch(error => AppLogger.d(`The inbox stays as it was: ${error}`))
   }
 

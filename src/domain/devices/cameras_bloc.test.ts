@@ -33,6 +33,7 @@ const loadRecords = vi.fn()
 const showMessage = vi.fn()
 const message = { value: undefined as unknown }
 const deviceRefusals = new Subject<DeviceRefusal>()
+const received = new Subject<void>()
 let callFromNativeApp: (id?: string) => void
 
 function open(): CamerasBloc {
@@ -52,6 +53,7 @@ function open(): CamerasBloc {
     devices,
     feedback: { showMessage, message, whileLoading: (work: Promise<unknown>) => work },
     channel,
+    push: { received },
   } as never)
   opened.push(bloc)
   return bloc
@@ -147,11 +149,15 @@ it('shows the devices without groups if the groups can’t be loaded', async () 
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('shares a request between callers, reuses a recent result, and starts a new request after a change', async () => {
+it('shares a request between callers, reuses a recent result, and starts a new request after a change or notification', async () => {
   const bloc = open()
   await Promise.all([bloc.refreshIfStale(), bloc.refresh()])
   await bloc.refreshIfStale()
   expect(load).toHaveBeenCalledOnce()
+  received.next()
+  await bloc.refreshIfStale()
+  await bloc.refreshIfStale()
+  expect(load).toHaveBeenCalledTimes(2)
   let respond = (_: readonly string[]) => {}
   listed = new Promise(resolve => (respond = resolve))
   const early = bloc.refresh()

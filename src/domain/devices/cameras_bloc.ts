@@ -10,6 +10,7 @@ import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
+import { PushNotificationService } from '../../platform/push_service'
 import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './cameras_and_selected_groups'
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
@@ -35,6 +36,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   devices: get(LocalCamerasUseCase),
   feedback: get(Feedback),
   channel: get(ChannelProvider),
+  push: get(PushNotificationService),
 })
 
 /** Loads the user's devices and groups, and publishes them to the whole app. */
@@ -74,6 +76,8 @@ export class CamerasBloc {
         handle: id => void (id === undefined ? this.refresh() : this.refreshItem(id)),
       }),
     )
+    // Most notifications are about new photos, which the device cards show.
+    this.#opened.add(services.push.received.subscribe(() => this.markOutdated()))
     // Open pages then notice that a device was removed, or that the user has lost the right to it.
     this.#opened.add(
       services.cloud.deviceRefusals.subscribe(() => void (this.#records.isFresh(sameRefusalMs) || this.#records.run())),
@@ -95,6 +99,11 @@ export class CamerasBloc {
     if (!this.#isOutdated && this.#load.isFresh(freshForMs)) return
     if (this.#reason === 'change') this.#reason = 'openedPage'
     await (this.#isOutdated ? this.refresh('after') : this.#load.run())
+  }
+
+  /** Whether the devices and their details were requested less than `forMs` ago. */
+  isFresh(forMs: number): boolean {
+    return this.#load.isFresh(forMs)
   }
 
   /**

@@ -49,7 +49,14 @@ const dependenciesOf = (get: DependencyGetter) => ({
 export class CamerasUseCase {
   static readonly provided = provideWhileSignedIn(get => new CamerasUseCase(dependenciesOf(get)))
 
+  #detailsLoaded: Promise<void> = Promise.resolve()
+
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
+
+  /** Resolves when the details of the last `load` have arrived or couldn't be loaded. */
+  get detailsLoaded(): Promise<void> {
+    return this.#detailsLoaded
+  }
 
   /**
    * Loads all devices. Resolves without waiting for their details, such as statuses and plans. If the devices can't be
@@ -67,7 +74,7 @@ export class CamerasUseCase {
 
     const join = (fields: Fields) => signal?.aborted || response.mergeFields(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
-    void Promise.all(details).then(() => {
+    this.#detailsLoaded = Promise.all(details).then(() => {
       if (signal?.aborted) return
       void this.services.analytics?.updateUserProperties(
         getUserDevicesAnalyticsProperties(this.services.devices.cameras.records.value),

@@ -1,4 +1,4 @@
-import { exhaustMap } from 'rxjs'
+import { throttle } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Poller } from '../../kernel/poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
@@ -18,7 +18,13 @@ const dependenciesOf = (get: DependencyGetter) => ({
   push: get(PushNotificationService),
 })
 
-/** While a page shows the devices, checks regularly whether other users have changed what they share. */
+/** After this time, the poller also reloads the details of the devices. After an hour, the cards call them outdated. */
+const detailsFreshForMs = 30 * 60_000
+
+/**
+ * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the devices
+ * with their details after a notification, since their cards show the latest photos.
+ */
 export class SharedDevicesPoller {
   static readonly provided = provideWhileSignedIn(get => new SharedDevicesPoller(dependenciesOf(get)))
 
@@ -42,7 +48,17 @@ export class SharedDevicesPoller {
       else poller.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
-    const notifications = this.services.push.received.pipe(exhaustMap(() => load())).subscribe()
+    const reload = async () => {
+      // In the background, the notification only marks the devices as outdated: see `CamerasBloc`.
+      if (this.services.lifeCycle.state.value !== 'resumed') return
+      await Promise.all([this.services.cameras.refresh('after'), alsoLoad()])
+      await this.services.useCase.detailsLoaded
+    }
+    // If more notifications arrive while the devices are loading, loads them once more afterwards. Aborting the running
+    // requests would leave the cards without statuses as long as photos keep arriving on a slow connection.
+    const notifications = this.services.push.received
+      .pipe(throttle(reload, { leading: true, trailing: true }))
+      .subscribe()
     return () => {
       notifications.unsubscribe()
       visits.unsubscribe()
@@ -53,9 +69,9 @@ export class SharedDevicesPoller {
 
   async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
     try {
-      // If a device is new, refresh all devices, since `loadRecords` doesn't load the new device's status, plan and
-      // photo.
-      if ((await this.services.useCase.loadRecords(signal)) === 'new') void this.services.cameras.refresh('after')
+      const isNew = (await this.services.useCase.loadRecords(signal)) === 'new'
+      // `loadRecords` doesn't load the status, plan and photo of a new device.
+      if (isNew || !this.services.cameras.isFresh(detailsFreshForMs)) void this.services.cameras.refresh('after')
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)
     }

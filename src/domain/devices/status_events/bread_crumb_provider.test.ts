@@ -5,6 +5,7 @@ import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../../storage/preference_store'
+import { waitForPendingPromises } from '../../../testing/wait_for_pending_promises'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 
 type Active = Readonly<Record<string, readonly string[]>>
@@ -21,6 +22,7 @@ let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let preferences: PreferenceStore
 let opened: BreadCrumbProvider[]
 let callFromNativeApp: () => void
+let notifications: Subject<void>
 const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
   if (!path.includes('active')) return catalogue
   if (active instanceof Error) throw active
@@ -40,6 +42,7 @@ function open(): BreadCrumbProvider {
     listed: deviceIds,
     lifeCycle: { state: lifeCycle },
     channel,
+    push: { received: notifications },
   } as never)
   opened.push(provider)
   return provider
@@ -50,6 +53,7 @@ beforeEach(() => {
   const storage = new InMemorySynchronousStorage()
   preferences = createInMemoryPreferenceStore(storage)
   deviceIds = new Subject()
+  notifications = new Subject()
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   opened = []
   send.mockClear()
@@ -102,12 +106,29 @@ it('shows no events of the previous user, even if a response arrives late', asyn
   expect(marks(open())).toEqual({})
 })
 
-it('handles the native app’s call only once the app is in the foreground', async () => {
+it.each([
+  ['the native app’s call', () => callFromNativeApp()],
+  ['a notification', () => notifications.next()],
+])('handles %s only once the app is in the foreground', async (_, announce) => {
   open()
   lifeCycle.next('paused')
-  for (let call = 0; call < 3; call++) callFromNativeApp()
+  for (let call = 0; call < 3; call++) announce()
   expect(send).not.toHaveBeenCalled()
   lifeCycle.next('resumed')
   lifeCycle.next('resumed')
   expect(send).toHaveBeenCalledTimes(2)
+})
+
+it('loads the events again if a notification arrives while they are loading', async () => {
+  const provider = open()
+  active = {}
+  void provider.refresh()
+  active = { a: ['newPhotos'] }
+  notifications.next()
+  await waitForPendingPromises()
+  expect(marks(provider)).toEqual({ a: ['newPhotos'] })
+  send.mockClear()
+  for (let photo = 0; photo < 5; photo++) notifications.next()
+  await waitForPendingPromises()
+  expect(send).toHaveBeenCalledTimes(4)
 })

@@ -1,4 +1,4 @@
-import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, merge, Subject, switchMap, take, throttle } from 'rxjs'
 import * as z from 'zod/mini'
 import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
@@ -14,6 +14,7 @@ import {
 } from '../../../models/camera/device_status_changes'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { ChannelProvider } from '../../../platform/native_app_bridge'
+import { PushNotificationService } from '../../../platform/push_service'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { CamerasBloc } from '../cameras_bloc'
@@ -63,6 +64,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   ),
   lifeCycle: get(AppLifeCycle),
   channel: get(ChannelProvider),
+  push: get(PushNotificationService),
 })
 
 /**
@@ -77,7 +79,7 @@ export class BreadCrumbProvider {
   readonly #load = new DeduplicatedRequest(signal => this.#refresh(signal))
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
-    const { preferences, listed, lifeCycle, channel } = services
+    const { preferences, listed, lifeCycle, channel, push } = services
     const stored = preferences.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
     this.#opened.add(this.#load)
@@ -89,21 +91,22 @@ export class BreadCrumbProvider {
         void this.refresh()
       }),
     )
-    let isDue = false
-    const refreshWhenSeen = () => {
-      if (!isDue || lifeCycle.state.value !== 'resumed') return
-      isDue = false
-      void this.refresh()
-    }
-    this.#opened.add(lifeCycle.state.subscribe(refreshWhenSeen))
+    const nativeCalls = new Subject<void>()
+    this.#opened.add(channel.addHandler({ method: 'breadCrumb', handle: () => nativeCalls.next() }))
+    const whenInForeground = () =>
+      lifeCycle.state.pipe(
+        filter(state => state === 'resumed'),
+        take(1),
+      )
     this.#opened.add(
-      channel.addHandler({
-        method: 'breadCrumb',
-        handle: () => {
-          isDue = true
-          refreshWhenSeen()
-        },
-      }),
+      merge(nativeCalls, push.received)
+        .pipe(
+          switchMap(whenInForeground),
+          // A request that is already running may return the events from before the notification. So it's replaced by
+          // a new one. If more notifications arrive during that request, another one follows.
+          throttle(() => this.#load.run('after'), { leading: true, trailing: true }),
+        )
+        .subscribe(),
     )
   }
 

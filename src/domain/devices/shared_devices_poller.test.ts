@@ -1,0 +1,56 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
+import { SharedDevicesPoller } from './shared_devices_poller'
+
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
+let received: Subject<void>
+/** When the details of the devices were last requested. */
+let requestedAt: number
+let leave: () => void
+const loadingMs = 40_000
+const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve() }
+const refresh = vi.fn(async () => {
+  requestedAt = Date.now()
+  useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  refresh.mockClear()
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
+  received = new Subject()
+  requestedAt = Date.now()
+  const poller = new SharedDevicesPoller({
+    useCase,
+    cameras: { refresh, isFresh: (forMs: number) => Date.now() - requestedAt < forMs },
+    invites: { load: async () => {} },
+    lifeCycle: { state: lifeCycle },
+    channel: { addHandler: () => () => {} },
+    push: { received },
+  } as never)
+  leave = poller.watch(300_000)
+})
+afterEach(() => {
+  leave()
+  vi.useRealTimers()
+})
+
+it('reloads the devices after notifications, but never aborts a reload that isn’t finished', async () => {
+  for (let photo = 0; photo < 4; photo++) {
+    received.next()
+    await vi.advanceTimersByTimeAsync(15_000)
+  }
+  expect(refresh).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(loadingMs)
+  expect(refresh).toHaveBeenCalledTimes(3)
+  await vi.advanceTimersByTimeAsync(loadingMs)
+  lifeCycle.next('paused')
+  received.next()
+  expect(refresh).toHaveBeenCalledTimes(3)
+})
+
+it('reloads the details of the devices before they are outdated while a page stays open', async () => {
+  await vi.advanceTimersByTimeAsync(2 * 3_600_000)
+  expect(refresh).toHaveBeenCalledTimes(4)
+})
