@@ -42,6 +42,19 @@ test('shows a requested photo that arrived while the app was closed', async ({ p
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 
+test('shows new photos on the open list of cameras as soon as the phone is notified', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const newPhotos = card(page, 'Beaver Pond').getByRole('img', { name: /new photo/ })
+  await expect(card(page, 'Beaver Pond')).toContainText('Synced')
+  await expect(newPhotos).toBeHidden()
+  await cloud.takePhotos(accounts.cabin, 3)
+  // Sends the notification repeatedly, because the phone may still be registering with the push service.
+  await expect(async () => {
+    await cloud.notify(accounts.cabin, { title: 'New photo' })
+    await expect(newPhotos).toBeVisible({ timeout: 1000 })
+  }).toPass({ timeout: 30_000 })
+})
+
 test('offers a larger plan when a camera has no photos left, and erases an unwritable memory card', async ({
   page,
 }) => {
