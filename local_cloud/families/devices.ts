@@ -79,9 +79,12 @@ const persistentEvents = [
 const oneTimeEvents = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
 
 export default forUsers({
+  /** Refuses the request if the user has none of the devices in it. */
   'POST /api/v2/device-management/devices': call => {
-    const { physicalDeviceIdentifier } = (call.body ?? {}) as { physicalDeviceIdentifier?: string[] }
-    return ok(devicesNamed(call, physicalDeviceIdentifier).map(device => deviceToJson(device, call.user)))
+    const { physicalDeviceIdentifier: keys = [] } = (call.body ?? {}) as { physicalDeviceIdentifier?: string[] }
+    const devices = devicesNamed(call, keys)
+    if (devices.length === 0) for (const key of keys) requireDevice(call, key, 'view')
+    return ok(devices.map(device => deviceToJson(device, call.user)))
   },
   'GET /api/v2/device-management/devices/state': call =>
     ok(

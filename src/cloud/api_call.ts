@@ -48,6 +48,8 @@ interface Details<T> {
    * if a reused connection breaks, and the app only sees the second response.
    */
   readonly alreadyAppliedCodes?: readonly string[]
+  /** Error codes with which the server says that there is nothing to load. They count as an empty list. */
+  readonly emptyListCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
   readonly keepalive?: boolean
   /** Access token for this request. By default, the request uses the token of its `HttpClient`. */

@@ -13,6 +13,8 @@ export interface CloudRequest {
   readonly body: unknown
   readonly idleTimeoutMs: number | undefined
   readonly isReadOnly: boolean
+  /** See `ApiCall`. Responses with these codes count as successful. */
+  readonly emptyListCodes?: readonly string[] | undefined
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
   /** Random ID that connects the log entries of a request and its response. */
@@ -60,7 +62,10 @@ export class HttpClient {
     try {
       const response = (await this.#getResponseFromHooks(request)) ?? (await fetchResponse(request, this.line))
       request.signal?.throwIfAborted()
-      if (response.status < 200 || response.status > 299) throw refusal(request, response)
+      if (!isSuccessful(response)) {
+        const failure = refusal(request, response)
+        if (!request.emptyListCodes?.includes(failure.code ?? '')) throw failure
+      }
       for (const hook of this.hooks) hook.onResponse?.(response, request)
       return response
     } catch (error) {
@@ -75,7 +80,7 @@ export class HttpClient {
   }
 
   #prepare(apiCall: ApiCall<unknown>, signal: AbortSignal | undefined): CloudRequest {
-    const { host, method, body, idleTimeoutMs, accessToken = this.accessToken } = apiCall
+    const { host, method, body, idleTimeoutMs, emptyListCodes, accessToken = this.accessToken } = apiCall
     const isReadOnly = method === 'GET' || apiCall.isReadOnly === true
     const baseUrl = typeof host === 'object' ? host.baseUrl() : this.baseUrl()
     const url = new URL(baseUrl.replace(/\/$/, '') + apiCall.path)
@@ -94,6 +99,7 @@ export class HttpClient {
       body,
       idleTimeoutMs,
       isReadOnly,
+      emptyListCodes,
       keepalive,
       signal,
       traceId: generateUuid().replaceAll('-', ''),
@@ -149,6 +155,8 @@ function cancellation(request: CloudRequest, cause: unknown): AppFailure {
   return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
 }
 
+const isSuccessful = ({ status }: CloudResponse): boolean => status >= 200 && status <= 299
+
 /**
  * Creates the error for an unsuccessful response. If the body isn't in our server's error format, the response comes
  * from a gateway.
@@ -167,7 +175,8 @@ function describe({ method, url }: CloudRequest): string {
 
 function read<T>(apiCall: ApiCall<T>, request: CloudRequest, response: CloudResponse): T {
   if (!apiCall.responseSchema) return undefined as T
-  const record = parseObjectWithSchema(apiCall.responseSchema, parseJson(response.text), describe(request))
+  const body = isSuccessful(response) ? parseJson(response.text) : []
+  const record = parseObjectWithSchema(apiCall.responseSchema, body, describe(request))
   if (record) return record.data
   throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: response.status })
 }

@@ -13,8 +13,8 @@ const fetched = vi.fn<typeof fetch>()
 beforeEach(() => vi.stubGlobal('fetch', fetched))
 afterEach(() => vi.unstubAllGlobals())
 
-async function send<T>(apiCall: ApiCall<T>, answer = '[]'): Promise<{ request: unknown[]; answer: T }> {
-  fetched.mockResolvedValueOnce(new Response(answer))
+async function send<T>(apiCall: ApiCall<T>, answer = '[]', status = 200): Promise<{ request: unknown[]; answer: T }> {
+  fetched.mockResolvedValueOnce(new Response(answer, { status }))
   const read = await new HttpClient(() => 'https://cloud.test').send(apiCall)
   const [url, init] = fetched.mock.lastCall ?? []
   const address = decodeURIComponent(String(url)).replace('https://cloud.test/api/', '')
@@ -83,11 +83,20 @@ it.each<[ApiCall<unknown>, string, string, string?]>([
   expect((await send(apiCall)).request).toEqual([...request, undefined].slice(0, 3))
 })
 
-it('reads plain and quoted strings, and a single device from a list', async () => {
+it('reads plain and quoted strings', async () => {
   expect((await send(getIssues('a', 'firmware'), '"NewFwAvailable"')).answer).toBe('newFwAvailable')
   expect((await send(getIssues('a', 'firmware'), 'NoIssues')).answer).toBe('noIssues')
   expect((await send(getIssues('a', 'firmware'), '"Bored"')).answer).toBe('unknown')
   expect((await send(getOnboardDate(9), '"2024-05-01T10:30:00"')).answer).toBe('2024-05-01T10:30:00')
-  expect((await send(getCameraById('a'))).answer).toBeUndefined()
-  await expect(send(getCameraById('a'), '[{"name":7}]')).rejects.toMatchObject({ kind: 'unreadable' })
+})
+
+it('tells a device that the user doesn’t have from one that can’t be loaded', async () => {
+  const load = async (status: number, body: unknown) =>
+    (await send(getCameraById('a'), JSON.stringify(body), status)).answer
+  expect(await load(200, [])).toBeUndefined()
+  expect(await load(404, { code: 'DeviceDoesNotExist' })).toBeUndefined()
+  expect(await load(403, { errors: [{ code: 'UserDoesNotHavePermissionToDevice' }] })).toBeUndefined()
+  await expect(load(400, { code: 'InvalidValue' })).rejects.toMatchObject({ kind: 'refused' })
+  await expect(load(404, 'Not found')).rejects.toMatchObject({ kind: 'outage' })
+  await expect(load(200, [{ name: 7 }])).rejects.toMatchObject({ kind: 'unreadable' })
 })

@@ -22,24 +22,19 @@ export const getCameras = () =>
   })
 
 /**
- * Loads devices by ID. Leaves out IDs that the server doesn't know. Rejects if a device can't be parsed: if it were
- * left out, it would seem to be deleted.
+ * Loads a device. Resolves to undefined if the user doesn't have it. Rejects if the device can't be parsed: otherwise,
+ * it would seem to be deleted.
  */
-export const getCamerasByIds = (ids: readonly string[]) =>
+export const getCameraById = (id: string) =>
   defineApiCall('POST', '/api/v2/device-management/devices', {
-    body: { physicalDeviceIdentifier: ids },
+    body: { physicalDeviceIdentifier: [id] },
     isReadOnly: true,
-    responseSchema: z.array(CameraModel),
+    emptyListCodes: ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice'],
+    responseSchema: z.pipe(
+      z.array(CameraModel),
+      z.transform(devices => devices[0]),
+    ),
   })
-
-/** Loads a device. Resolves to undefined if the server doesn't know it. */
-export const getCameraById = (id: string) => ({
-  ...getCamerasByIds([id]),
-  responseSchema: z.pipe(
-    z.array(CameraModel),
-    z.transform(devices => devices[0]),
-  ),
-})
 
 /** Progress of the latest request to each device, such as a photo on demand. */
 export const getCameraStates = (ids: readonly string[]) =>

@@ -55,8 +55,8 @@ export class CameraActivationBloc {
   async #check(id: string, signal: AbortSignal): Promise<void> {
     try {
       const device = await this.cloud.send(getCameraById(id), { signal })
-      if (!device) return
-      const isSettled = !isActivating({ simState: effectiveSimState(device), activationState: device.lifecycleState })
+      const isSettled =
+        !device || !isActivating({ simState: effectiveSimState(device), activationState: device.lifecycleState })
       if (isSettled) await this.cameras.refreshItem(id)
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`Failed to get camera ${error}`)

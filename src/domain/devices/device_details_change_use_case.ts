@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { getHopperSize, setHopperSize } from '../../cloud/api_calls/device_settings'
-import { getCamerasByIds, syncDevice } from '../../cloud/api_calls/devices'
+import { getCameraById, getCameras, syncDevice } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -142,14 +142,24 @@ export class DeviceDetailsChangeUseCase {
   /** Loads the current data of devices into the app's list, and removes devices that the user doesn't have any more. */
   async #reload(ids: readonly string[]): Promise<ReadonlyMap<string, CameraModel>> {
     const response = this.devices.cameras.startRequest()
-    const devicesById = new Map(
-      (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
-    )
+    const devicesById = new Map((await this.#load(ids)).map(each => [each.physicalDeviceIdentifier, each]))
     response.mergeFields(
       new Map([...devicesById].map(([id, device]) => [id, getCameraFieldsFromRegisteredDevice(device)])),
     )
     for (const id of ids) if (!devicesById.has(id)) response.put(id, undefined)
     return devicesById
+  }
+
+  /**
+   * Loads the devices that the user still has. For several devices, loads the whole list: if one of them is gone, the
+   * server may refuse a request for them without saying which one.
+   */
+  async #load(ids: readonly string[]): Promise<readonly CameraModel[]> {
+    const [id = '', ...others] = ids
+    if (others.length > 0)
+      return (await this.cloud.send(getCameras())).filter(device => ids.includes(device.physicalDeviceIdentifier))
+    const device = await this.cloud.send(getCameraById(id))
+    return device ? [device] : []
   }
 
   async #saveHopperSize(id: string, pounds: number): Promise<void> {

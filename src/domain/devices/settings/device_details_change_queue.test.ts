@@ -19,6 +19,10 @@ interface Action {
   readonly syncContent: { readonly name: string | null; readonly timezone: string | null }
 }
 
+interface Filter {
+  readonly physicalDeviceIdentifier?: readonly string[]
+}
+
 const untilTestEnds = expectNoResourceLeaks()
 const boxes = new KeyValueStore('test')
 const messages = vi.fn()
@@ -39,8 +43,13 @@ const cloud = {
     )?.[1]
     if (feeder && method === 'PATCH') feeder.hopperSize = Number(path.split('/').at(-1))
     if (feeder) return responseSchema?.parse(feeder)
-    if (method === 'POST')
-      return responseSchema?.parse(Object.keys(serverRecords).map(id => ({ ...recordOf(id), ...serverRecords[id] })))
+    if (method === 'POST') {
+      const { physicalDeviceIdentifier: ids = Object.keys(serverRecords) } = body as Filter
+      const found = ids.filter(id => serverRecords[id])
+      if (found.length < ids.length && ids.length > 1)
+        throw new AppFailure('refused', 'one of them is gone', { code: 'DeviceDoesNotExist' })
+      return responseSchema?.parse(found.map(id => ({ ...recordOf(id), ...serverRecords[id] })))
+    }
     const actions = (body as Action[]).filter(action => action.physicalDeviceIdentifier !== refusedBy)
     for (const { physicalDeviceIdentifier: id, actionHappenedUnixTime, syncContent } of actions) {
       const device = serverRecords[id]
@@ -150,6 +159,18 @@ it('doesn’t overwrite what somebody else has changed since, and says so', asyn
   expect(serverRecords).toMatchObject({ gate: { name: 'HERS' }, barn: { name: 'SHED', timezone: 'America/Denver' } })
   expect(after.device('gate').name).toBe('HERS')
   expect(messages).toHaveBeenCalledWith(expect.stringContaining('GATE'), { type: 'error' })
+})
+
+it('changes the other devices if one of them is gone by now', async () => {
+  const { queue, changes, device, isSettled } = start()
+  failure = noConnection
+  await changes.copy([device('gate'), device('barn')], { timezone: 'America/Denver' })
+  failure = undefined
+  delete serverRecords.gate
+  await queue.flush()
+  await isSettled()
+  expect(serverRecords).toMatchObject({ barn: { timezone: 'America/Denver' } })
+  expect(messages).not.toHaveBeenCalled()
 })
 
 it('shows what somebody else has changed if that’s why a change is rejected', async () => {
