@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp } from './native_app'
+import { otherPhone, shareDevice } from './other_phone'
 import { refuseCamera, showCode } from './phone_camera'
 import { finishGpsStart, simulateGpsStart } from './phone_location'
 import { goBack, press } from './touch'
@@ -65,6 +66,25 @@ test('asks for the device number if the phone has no camera', async ({ page }) =
   await expect(page.getByRole('dialog')).toContainText('…\u20600104 to your account?')
   await press(page, 'Add')
   await expect(page.getByText('Put the feeder together')).toBeVisible()
+})
+
+test('says that a device belongs to somebody else, also if it’s shared with the user', async ({ page, localCloud }) => {
+  await shareDevice(localCloud.url, 'Duck Pond', accounts.ranch, accounts.cabin)
+  const owner = await otherPhone(localCloud.url, accounts.ranch)
+  const devices = (await owner('POST', '/api/v2/device-management/devices', {})) as readonly {
+    readonly name: string
+    readonly originalDeviceIdentifier: string
+  }[]
+  await refuseCamera(page, 'NotFoundError')
+  await signIn(page, accounts.cabin)
+  for (const name of ['Big Oak Stand', 'Duck Pond']) {
+    await typeNumber(page, devices.find(device => device.name === name)?.originalDeviceIdentifier ?? '')
+    await expect(heading(page, 'It’s in another account')).toBeVisible()
+    await goBack(page)
+    await expect(card(page, 'Duck Pond')).toHaveCount(1)
+    await expect(card(page, 'Big Oak Stand')).toHaveCount(0)
+  }
+  expect((await cloud.onboarding()).activations).toEqual([])
 })
 
 test('offers the choice of the SIM card wherever a camera with a failed activation is opened', async ({ page }) => {

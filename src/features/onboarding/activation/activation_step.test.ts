@@ -27,6 +27,7 @@ test.each([
   ['a new attempt after a timeout', camera('Activated', 'TimeoutOnboarding'), fresh, 'startOnboarding'],
   ['a timeout in this attempt', camera('Activated', 'TimeoutOnboarding'), started, 'deviceActivationTimedOut'],
   ['a device that works', camera('Activated', 'Active'), fresh, 'active'],
+  ['somebody else’s device', { ...camera('Activated', 'Active'), isForeign: true }, fresh, 'cameraAddedToAnotherUser'],
 ] as const)('finds the next step for %s', (_, device, done, step) => {
   expect(getNextDeviceActivationStep({ activation: { model: 301 }, device, ...done })).toBe(step)
 })

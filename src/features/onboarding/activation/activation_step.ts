@@ -27,7 +27,7 @@ export type DeviceActivationStep =
 
 interface Situation {
   readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
-  /** The server's current data about the device. Undefined until the device belongs to this user. */
+  /** The server's current data about the device. Undefined while it's new, or if the server hides others' devices. */
   readonly device: CameraModel | undefined
   /** Whether the server has accepted the request to activate the SIM card in this attempt. */
   readonly hasActivated: boolean
@@ -58,6 +58,7 @@ export function getNextDeviceActivationStep({
   mayStart,
 }: Situation): DeviceActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
+  if (device.isForeign) return 'cameraAddedToAnotherUser'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
   if (!hasActivated && (isWrongCarrierChosen(activation, device) || sim !== 'activated')) return 'activateCarrier'

@@ -295,6 +295,10 @@ export class ActivationUseCase {
         this.#refresh()
         return 'done'
       }
+      case 'cameraAddedToAnotherUser':
+        // Don't load the device into the user's list, where it may not belong.
+        this.#update({ event: step })
+        return 'done'
       default:
         this.#update({ event: step })
         this.#refresh()
