@@ -79,7 +79,10 @@ export class HqUseCase {
       if (outcome !== 'videoLimit' || force !== undefined) return outcome
       const isAllowed = await this.#mayBuyWithoutAsking(item)
       // If this is the only request, ask the user at once. On a weak connection, the status could take long.
-      if (!isAllowed && isFirst && this.#newest.get(item.imageGuid) === result) return outcome
+      if (!isAllowed && isFirst && this.#newest.get(item.imageGuid) === result) {
+        this.#newest.delete(item.imageGuid)
+        return outcome
+      }
       const status = await this.#loadStatus(item)
       // The same request was sent before and got the plan's last video, but its response was lost.
       if (status === 'pending' || status === 'completed') return 'done'
