@@ -16,7 +16,8 @@ interface Server {
   /** Responds to a request for the video. Rejects if the server refuses it. */
   readonly respond: () => Promise<void>
   readonly isAllowed?: boolean
-  readonly status?: GalleryItemModel['hqPhotoStatus'] | undefined
+  /** The status of the video. `unknown` if it can't be loaded. */
+  readonly status?: GalleryItemModel['hqPhotoStatus'] | 'unknown'
 }
 
 /** Creates the use case, and a list to which it adds what it has sent. */
@@ -26,6 +27,7 @@ function createHqUseCase({ respond, isAllowed = true, status = 'notRequested' }:
     cloud: {
       send: async <T>({ method }: ApiCall<T>) => {
         sent.push(method === 'GET' ? 'check' : 'request')
+        if (method === 'GET' && status === 'unknown') throw new AppFailure('unreachable', 'no signal')
         if (method === 'GET') return { hqPhotoStatus: status }
         return respond()
       },
@@ -65,6 +67,21 @@ describe('buys a video by itself only after the plan has refused it', () => {
     const { hq, sent } = createHqUseCase(server)
     expect([await hq.request(item), sent]).toEqual([outcome, expected])
   })
+})
+
+it.each<[string, Server['status'], string, string[]]>([
+  ['buys it if it’s still missing', 'notRequested', 'done', ['check', 'purchase']],
+  ['doesn’t pay again if another phone has just bought it', 'pending', 'done', ['check']],
+  ['doesn’t pay if its status can’t be loaded', 'unknown', 'failed', ['check']],
+])('when the user accepts the price of a video: %s', async (_, status, outcome, expected) => {
+  const { hq, sent } = createHqUseCase({ respond: refuseForLimit, status })
+  expect([await hq.request(item, true), sent]).toEqual([outcome, expected])
+})
+
+it('offers a video at once, also when the user declined the first offer', async () => {
+  const { hq, sent } = createHqUseCase({ respond: refuseForLimit, isAllowed: false })
+  expect([await hq.request(item), await hq.request(item)]).toEqual(['videoLimit', 'videoLimit'])
+  expect(sent).toEqual(['request', 'request'])
 })
 
 it('doesn’t offer to buy a video that another request has got', async () => {

@@ -75,7 +75,8 @@ export class HqUseCase {
   request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request')
     const isFirst = !this.#newest.has(item.imageGuid)
-    const result: Promise<HighQualityMediaRequestOutcome> = this.#request(item, force === true).then(async outcome => {
+    const sent = force ? this.#buyUnlessRequested(item) : this.#request(item, false)
+    const result: Promise<HighQualityMediaRequestOutcome> = sent.then(async outcome => {
       if (outcome !== 'videoLimit' || force !== undefined) return outcome
       const isAllowed = await this.#mayBuyWithoutAsking(item)
       // If this is the only request, ask the user at once. On a weak connection, the status could take long.
@@ -85,7 +86,7 @@ export class HqUseCase {
       }
       const status = await this.#loadStatus(item)
       // The same request was sent before and got the plan's last video, but its response was lost.
-      if (status === 'pending' || status === 'completed') return 'done'
+      if (isRequested(status)) return 'done'
       if (status !== 'notRequested' || !isAllowed) return outcome
       // If the user has stopped waiting and tapped again, only the newest request buys. Otherwise, each of them would.
       const newest = this.#newest.get(item.imageGuid)
@@ -93,6 +94,16 @@ export class HqUseCase {
     })
     this.#newest.set(item.imageGuid, result)
     return result
+  }
+
+  /**
+   * Buys a video after the user has agreed to its price. Checks right before whether it's still missing: another phone
+   * may have bought it meanwhile.
+   */
+  async #buyUnlessRequested(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
+    const status = await this.#loadStatus(item)
+    if (isRequested(status)) return 'done'
+    return status === 'notRequested' ? this.#request(item, true) : 'failed'
   }
 
   async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
@@ -154,3 +165,6 @@ export class HqUseCase {
     this.services.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
   }
 }
+
+const isRequested = (status: GalleryItemModel['hqPhotoStatus'] | undefined): boolean =>
+  status === 'pending' || status === 'completed'
