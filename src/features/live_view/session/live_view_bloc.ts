@@ -191,6 +191,8 @@ export class LiveViewBloc {
 
   /** Why the live view has ended, depending on the minutes that are left. Undefined if the camera never streamed. */
   async reasonByMinutes(): Promise<LiveViewEndReason | undefined> {
+    // Only owners can buy minutes.
+    if (this.camera.isForeign) return 'sessionOver'
     if (!this.parts.logger.videoRendered && this.timer.seconds.value === 0) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
     const due = await this.parts.minutes.dueWarning(this.camera.id, 'after', this.secondsLeft)
