@@ -2,7 +2,7 @@ import { networkInterfaces } from 'node:os'
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
-import { shareDevice } from './other_phone'
+import { otherPhone, shareDevice } from './other_phone'
 import { savedFiles, setNextSharing, simulateHomeScreenApp, simulateSafari } from './safari'
 import { drag, middleOf } from './touch'
 
@@ -160,6 +160,19 @@ test('ends the live view of a shared camera when its owner stops sharing it', as
   await expect(page.getByText('You can’t watch this camera anymore')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toBeVisible()
   await expect(page.getByTestId('deviceList_device_card|Creek Crossing')).toHaveCount(0)
+})
+
+test('doesn’t interrupt somebody who has just started the same camera', async ({ page, localCloud }) => {
+  await shareDevice(localCloud.url, 'Creek Crossing', accounts.ranch, accounts.cabin)
+  const deviceIds = waitForDeviceIds(page)
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_expand|Creek Crossing').tap()
+  const ownersPhone = await otherPhone(localCloud.url, accounts.ranch)
+  await ownersPhone('POST', `/api/v1/iot/liveview/${(await deviceIds).get('Creek Crossing')}/start`)
+  await openLiveView(page, 'Creek Crossing')
+  await expect(page.getByRole('dialog')).toContainText('Someone is watching')
+  await page.getByRole('button', { name: 'OK' }).tap()
+  expect((await cloud.liveView()).told.map(({ what }) => what)).toEqual(['start'])
 })
 
 test('ends live view when a link opens another page', async ({ page }) => {

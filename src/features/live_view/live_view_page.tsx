@@ -224,7 +224,7 @@ function uploadsFor(get: DependencyGetter): LogUploadPolicy {
 
 export function registerPageDependencies(
   scope: DependencyScope,
-  { camera, remainingSeconds, isBatteryTooLow }: LiveViewPageArgs,
+  { camera, remainingSeconds, obstacle }: LiveViewPageArgs,
 ): void {
   scope
     .bind(LiveViewMetrics, () => new LiveViewMetrics())
@@ -264,7 +264,7 @@ export function registerPageDependencies(
         metrics: get(LiveViewMetrics),
         statistics: get(LiveViewStatisticsBloc),
         analytics: get(LiveViewAnalyticsUseCase),
-        isBatteryTooLow,
+        obstacle,
       }
       return new LiveViewBloc(camera, remainingSeconds, parts, get(Gatekeeper).isOn('liveviewReconnectStability'))
     })

@@ -6,11 +6,14 @@ export interface LiveViewPageArgs {
   /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
   /**
-   * Resolves to whether the battery is too low for a live view. The page opens without waiting for this, but only
-   * starts the camera afterwards.
+   * Resolves to what prevents the live view, if anything. The page opens without waiting for this, but only starts the
+   * camera afterwards.
    */
-  readonly isBatteryTooLow: Promise<boolean>
+  readonly obstacle: Promise<LiveViewObstacle | undefined>
 }
+
+/** `alreadyStarted`: someone else is watching. */
+export type LiveViewObstacle = 'lowBattery' | 'alreadyStarted'
 
 /** Why a live view has ended, if the app shows a message about it. */
 export type LiveViewPageResult =

@@ -26,7 +26,7 @@ import {
   onDemandLiveViewButtonState,
 } from '../../../models/camera/live_view_button_state'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
-import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
+import { type LiveViewObstacle, type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
 import { openDevicePlanPage, openLiveViewPurchase } from '../../plans/plans_api'
 import { FirmwareUpdateUseCase } from '../firmware_update_use_case'
 import { EnablePhotoRequestsFlow } from './enable_photo_requests_flow'
@@ -196,9 +196,9 @@ export class LiveViewFlow {
   async #open(camera: AppCameraModel): Promise<void> {
     this.services.analytics.track('Live View Homepage - Start', camera)
     void this.services.allAnalytics.trackForPush('live_view_started')
-    const isBatteryTooLow = this.#isBatteryTooLow(camera)
+    const obstacle = this.#findObstacle(camera)
     const remainingSeconds = secondsLeftOf(camera)
-    const result = await this.services.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    const result = await this.services.router.push(liveViewRoute, { camera, remainingSeconds, obstacle })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
     // Live view has changed the camera's remaining minutes, state and battery.
@@ -227,12 +227,10 @@ export class LiveViewFlow {
       case 'left10minutes':
       case 'left5minutes': {
         const isStillHere = this.services.feedback.rememberPlace()
-        const isBatteryTooLow = await this.#isBatteryTooLow(camera)
+        const obstacle = await this.#findObstacle(camera)
         if (!isStillHere()) return
-        if (isBatteryTooLow) await this.#showLowBattery(camera)
-        if (!camera.isForeign)
-          await this.#warnAboutMinutes(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
-        return
+        if (obstacle === 'lowBattery') await this.#showLowBattery(camera)
+        return this.#warnAboutMinutes(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
       }
       case 'completedAfterLowBattery':
         track('Live View Ended_low battery')
@@ -261,18 +259,20 @@ export class LiveViewFlow {
   }
 
   /**
-   * Whether the camera's last live view failed because of a low battery. Asks the server, since the app's camera list
-   * may be outdated. False if the request fails.
+   * Returns what prevents a live view now: someone else is watching, or the last live view failed because of a low
+   * battery. Asks the server, since the app's camera list may be outdated. Undefined if the request fails.
    */
-  async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
+  async #findObstacle(camera: AppCameraModel): Promise<LiveViewObstacle | undefined> {
     try {
       const states = await this.services.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
-      return state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)
+      if (state?.onDemandState === 'streamRequested' || state?.onDemandState === 'streamStarted')
+        return 'alreadyStarted'
+      if (state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)) return 'lowBattery'
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
-      return false
     }
+    return undefined
   }
 
   async #showLowBattery(camera: AppCameraModel): Promise<void> {

@@ -17,7 +17,11 @@ const stream = { getVideoTracks: () => [{}] } as unknown as MediaStream
 const refused = (code: string) => new AppFailure('refused', code, { code })
 
 /** A live view with a simulated connection, and a server that records its requests. */
-function setUp({ seconds = 9000, isBatteryTooLow = Promise.resolve(false) } = {}) {
+function setUp({
+  seconds = 9000,
+  isForeign = false,
+  obstacle = Promise.resolve(undefined) as LiveViewDependencies['obstacle'],
+} = {}) {
   const requests: { readonly what: string; readonly body: unknown }[] = []
   const answers: Record<string, () => unknown> = {}
   let state = 'streamRequested'
@@ -91,9 +95,9 @@ function setUp({ seconds = 9000, isBatteryTooLow = Promise.resolve(false) } = {}
     metrics,
     statistics: { setRequestState: noop },
     analytics: { track: (name: string) => tracked.push(name) },
-    isBatteryTooLow,
+    obstacle,
   } as unknown as LiveViewDependencies
-  const bloc = new LiveViewBloc(camera, seconds, parts, false)
+  const bloc = new LiveViewBloc({ ...camera, isForeign }, seconds, parts, false)
   const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
   return {
     bloc,
@@ -293,22 +297,34 @@ it('tracks the end once if the user doesn’t confirm that they are still watchi
   expect(ends).toEqual(['Live View Homepage - Stop', 'Live View_End'])
 })
 
-it('doesn’t start with an empty battery', async () => {
-  const view = setUp({ isBatteryTooLow: Promise.resolve(true) })
+it.each(['lowBattery', 'alreadyStarted'] as const)('doesn’t start if there is an obstacle: %s', async obstacle => {
+  const view = setUp({ obstacle: Promise.resolve(obstacle) })
   await view.begin()
-  expect(view.bloc.ended.value).toBe('lowBattery')
+  expect(view.bloc.ended.value).toBe(obstacle)
   expect([view.count('start'), view.count('stop')]).toEqual([0, 0])
   view.end()
 })
 
-it('doesn’t start if the user leaves before the battery level is known', async () => {
-  let isBatteryTooLow = (_isTooLow: boolean) => {}
-  const view = setUp({ isBatteryTooLow: new Promise(resolve => (isBatteryTooLow = resolve)) })
+it('doesn’t start if the user leaves before the camera’s state is known', async () => {
+  let findNoObstacle = () => {}
+  const view = setUp({ obstacle: new Promise(resolve => (findNoObstacle = () => resolve(undefined))) })
   await view.begin()
   view.bloc.leave('back')
-  isBatteryTooLow(false)
+  findNoObstacle()
   await view.wait(0)
   expect([view.count('start'), view.count('stop')]).toEqual([0, 0])
+  view.end()
+})
+
+it.each([
+  [false, 'left10minutes'],
+  [true, 'sessionOver'],
+])('warns only the owner that few minutes are left (shared: %s)', async (isForeign, reason) => {
+  const view = setUp({ seconds: 800, isForeign })
+  await view.begin()
+  view.show()
+  await view.wait(301_000)
+  expect(view.bloc.ended.value).toBe(reason)
   view.end()
 })
 

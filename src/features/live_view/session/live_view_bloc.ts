@@ -18,6 +18,7 @@ import {
   type LiveViewCredentialsModel,
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
+import type { LiveViewObstacle } from '../live_view_routes'
 import type { LivePictureState, LiveVideoStreamStore } from './live_video_stream_store'
 import { blockSeconds, LiveViewContinuationController } from './live_view_continuation_controller'
 import type { LiveViewLogger } from './live_view_logger'
@@ -69,11 +70,8 @@ export interface LiveViewDependencies {
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
   readonly analytics: LiveViewAnalyticsUseCase
-  /**
-   * Whether the battery is too low to start the camera. This is a promise, since the page may open before the server
-   * has answered.
-   */
-  readonly isBatteryTooLow: Promise<boolean>
+  /** What prevents the live view. This is a promise, since the page may open before the server has answered. */
+  readonly obstacle: Promise<LiveViewObstacle | undefined>
 }
 
 /**
@@ -191,10 +189,10 @@ export class LiveViewBloc {
 
   /** Why the live view has ended, depending on the minutes that are left. Undefined if the camera never streamed. */
   async reasonByMinutes(): Promise<LiveViewEndReason | undefined> {
-    // Only owners can buy minutes.
-    if (this.camera.isForeign) return 'sessionOver'
     if (!this.parts.logger.videoRendered && this.timer.seconds.value === 0) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
+    // Only owners can buy minutes.
+    if (this.camera.isForeign) return 'sessionOver'
     const due = await this.parts.minutes.dueWarning(this.camera.id, 'after', this.secondsLeft)
     if (!due) return 'sessionOver'
     return due === 'tenMinutes' ? 'left10minutes' : 'left5minutes'
@@ -286,10 +284,8 @@ export class LiveViewBloc {
   }
 
   async #requestStart(): Promise<void> {
-    if (await this.parts.isBatteryTooLow) {
-      this.#end('lowBattery')
-      return
-    }
+    const obstacle = await this.parts.obstacle
+    if (obstacle) return this.#end(obstacle)
     if (this.#start || this.#isStopped) return
     const { logger, poller } = this.parts
     logger.log('LiveViewBloc: make a /start request')
