@@ -97,7 +97,9 @@ export class AccountDeletionUseCase {
       )
       return false
     } catch (error) {
-      if (isInvalidCredentialsError(error)) return true
+      // The server refuses the tokens of a deleted account without an error code. A text may come from a gateway.
+      const { status, body } = AppFailure.from(error)
+      if ((status === 401 && typeof body !== 'string') || isInvalidCredentialsError(error)) return true
       throw error
     }
   }

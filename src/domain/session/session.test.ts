@@ -43,7 +43,7 @@ class FakeCloud {
   /** The page that a captive portal returns for every request. */
   portalPage: string | undefined
   forbidden: string | undefined
-  /** The body of error responses, if it isn't in the usual format. */
+  /** The body of error responses, if it isn't in the usual format. Empty for a response without an error code. */
   refusalText: string | undefined
 
   /** Delays responses to requests whose path contains `part`. */
@@ -82,7 +82,7 @@ class FakeCloud {
   }
 
   #respond(status: number, body: object) {
-    if (status !== 200 && this.refusalText) return new Response(this.refusalText, { status })
+    if (status !== 200 && this.refusalText !== undefined) return new Response(this.refusalText, { status })
     return new Response(JSON.stringify(status === 200 ? body : { errors: [{ code: `Status${status}` }] }), { status })
   }
 }
@@ -479,20 +479,24 @@ describe('a restart of the app', () => {
   })
 
   it.each([
-    ['is deleted', 401],
-    ['still exists', 200],
-  ])('finds out after an interrupted account deletion that the account %s', async (_, refreshStatus) => {
-    const before = stored()
-    fake.slow = { part: 'passwordconfirmation', until: new Promise(() => {}) }
-    void auth.deleteAccount('secret')
-    await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
-    await restart()
-    Object.assign(fake, { token: 'changed', refreshStatus })
-    await auth.restoreSession().catch(() => {})
-    await clearCache.clearAll()
-    expect(stored()).toEqual(refreshStatus === 401 ? [] : expect.arrayContaining(before))
-    expect(onSignedOut.mock.calls).toEqual(refreshStatus === 401 ? [['deleted']] : [])
-  })
+    ['is deleted', 401, '', true],
+    ['still exists', 200, '', false],
+    ['may still exist, if a gateway refuses the tokens', 401, 'Unauthorized', false],
+  ])(
+    'finds out after an interrupted account deletion that the account %s',
+    async (_, refreshStatus, refusalText, isGone) => {
+      const before = stored()
+      fake.slow = { part: 'passwordconfirmation', until: new Promise(() => {}) }
+      void auth.deleteAccount('secret')
+      await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
+      await restart()
+      Object.assign(fake, { token: 'changed', refreshStatus, refusalText })
+      await auth.restoreSession().catch(() => {})
+      await clearCache.clearAll()
+      expect(stored()).toEqual(isGone ? [] : expect.arrayContaining(before))
+      expect(onSignedOut.mock.calls).toEqual(isGone ? [['deleted']] : [])
+    },
+  )
 
   it('keeps a locked session when the app was closed in the demo', async () => {
     await new TokenStorageUseCase(userFolder).encryptWith(await deriveEncryptionKey(new TextEncoder().encode('secret')))
