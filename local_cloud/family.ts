@@ -38,13 +38,16 @@ export type Family<C = Call> = Readonly<Record<string, Handler<C>>>
 
 export const ok = (body?: unknown): Reply => (body === undefined ? { status: 204 } : { status: 200, body })
 
-/** Thrown by handlers to respond with an HTTP status and an error code that the app knows. */
+/**
+ * Thrown by handlers to respond with an HTTP status and an error code that the app knows. Without a code, the response
+ * has no body.
+ */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
-    readonly code: string,
+    readonly code?: string,
   ) {
-    super(`${code} (local cloud)`)
+    super(`${code ?? status} (local cloud)`)
   }
 }
 
@@ -56,7 +59,7 @@ export function forUsers(family: Family<UserCall>): Family {
   const withUser = (answer: Handler<UserCall>) => (call: Call) => {
     const email = call.cloud.sessions.holderOf(bearerOf(call))
     const user = call.cloud.world.users.get(email)
-    if (!user) throw new Refusal(401, 'Unauthorized')
+    if (!user) throw new Refusal(401)
     return answer({ ...call, user })
   }
   return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, withUser(answer)]))

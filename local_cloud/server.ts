@@ -81,7 +81,8 @@ export async function answer(routes: readonly Route[], call: Omit<Call, 'values'
     try {
       return await route.answer({ ...call, values: Object.fromEntries(values) })
     } catch (error) {
-      if (error instanceof Refusal) return errorReply(error.status, error.code, error.message)
+      if (error instanceof Refusal)
+        return error.code ? errorReply(error.status, error.code, error.message) : { status: error.status }
       throw error
     }
   }

@@ -34,7 +34,7 @@ export class Sessions {
   holderOf(token: string, kind: Kind = 'access'): string {
     if (this.#revoked.has(token)) throw new Refusal(403, 'SessionRevoked')
     const session = this.#tokens.get(token)
-    if (session?.kind !== kind || session.expiresAt <= Date.now()) throw new Refusal(401, 'Unauthorized')
+    if (session?.kind !== kind || session.expiresAt <= Date.now()) throw new Refusal(401)
     return session.email
   }
 
