@@ -13,13 +13,13 @@ const createGatekeeper = () => new Gatekeeper()
 
 const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
-function make(gatekeeper: Gatekeeper, user?: FeatureFlagUser) {
+function make(gatekeeper: Gatekeeper, findUser = async (): Promise<FeatureFlagUser | undefined> => undefined) {
   const packageInfo = new AppNameAndVersion('Quarrow Cam', '6.5.0', 'x')
   return new FlagDuzuvUseCase({
     gatekeeper,
     packageInfo,
     deviceInfo: new DeviceInfoManager(),
-    findUser: async () => user,
+    findUser,
     lifeCycle: { state },
   } as never)
 }
@@ -43,7 +43,7 @@ it('uses default values for flags that the service doesn’t send', async () => 
 
 it('requests the flags with the ID and the available properties of the user', async () => {
   fetchMock.mockResolvedValue(createResponse({ flags: [] }))
-  await make(createGatekeeper(), { id: 1234, registeredAtSeconds: 1684842432 }).initWithRetries()
+  await make(createGatekeeper(), async () => ({ id: 1234, registeredAtSeconds: 1684842432 })).initWithRetries()
   const { identifier, traits } = JSON.parse(String(fetchMock.mock.calls[0]?.[1]?.body))
   expect(identifier).toBe('1234')
   const sentTraits = Object.fromEntries(
@@ -91,13 +91,15 @@ it('ignores a late response to an older request', async () => {
   expect(gatekeeper.isOn('sentry')).toBe(true)
 })
 
-it('reloads the flags when the user returns to the app, if a flag says so', async () => {
-  fetchMock.mockImplementation(async () =>
-    createResponse([{ feature: { name: 'old_file_manager_api' }, enabled: true }]),
-  )
-  await make(createGatekeeper()).initWithRetries()
+it('reloads the flags when the user returns to the app, if a flag says so, but not for a user who has signed out', async () => {
+  const flags = [{ feature: { name: 'old_file_manager_api' }, enabled: true }]
+  fetchMock.mockImplementation(async (_, init) => createResponse(init?.body ? { flags } : flags))
+  const findUser = vi.fn(async (): Promise<FeatureFlagUser | undefined> => ({ id: 7, email: 'jo@x.com' }))
+  await make(createGatekeeper(), findUser).initWithRetries()
   state.next('paused')
+  findUser.mockResolvedValue(undefined)
   expect(fetchMock).toHaveBeenCalledOnce()
   state.next('resumed')
-  expect(fetchMock).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(fetchMock).toHaveBeenCalledTimes(2))
+  expect(fetchMock.mock.calls.map(([, init]) => String(init?.body).includes('jo@x.com'))).toEqual([true, false])
 })

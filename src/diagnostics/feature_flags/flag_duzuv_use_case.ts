@@ -39,7 +39,6 @@ const dependenciesOf = (get: DependencyGetter) => ({
 export class FlagDuzuvUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new FlagDuzuvUseCase(dependenciesOf(get)))
 
-  #lastFetch: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
   #requestCount = 0
   #latestApplied = 0
 
@@ -76,11 +75,11 @@ export class FlagDuzuvUseCase {
     }
   }
 
-  /** Reloads the flags, if they were loaded before, for the same user. Keeps the current ones if that fails. */
+  /** Reloads the flags, if they were loaded before, for the current user. Keeps the current ones if that fails. */
   async refresh(): Promise<void> {
-    if (!this.#lastFetch) return
+    if (this.#latestApplied === 0) return
     try {
-      await this.#install(++this.#requestCount, this.#lastFetch)
+      await this.#load()
       AppLogger.d('Flagsmith: flags refreshed')
     } catch (error) {
       AppLogger.e('Flagsmith: Error refreshing flags', error)
@@ -88,12 +87,7 @@ export class FlagDuzuvUseCase {
   }
 
   async #start(): Promise<void> {
-    const requestNumber = ++this.#requestCount
-    const user = await this.services.findUser()
-    const fetchFlags = user
-      ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
-      : () => this.#fetchWithoutUser()
-    await this.#install(requestNumber, fetchFlags)
+    await this.#load()
     AppLogger.d('Flagsmith: initialized sdk')
   }
 
@@ -102,11 +96,14 @@ export class FlagDuzuvUseCase {
    * requests the flags at its start if nobody is signed in, and again after the sign-in. The first response may arrive
    * last.
    */
-  async #install(requestNumber: number, fetchFlags: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
-    const flags = await fetchFlags()
+  async #load(): Promise<void> {
+    const requestNumber = ++this.#requestCount
+    const user = await this.services.findUser()
+    const flags = user
+      ? await this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
+      : await this.#fetchWithoutUser()
     if (requestNumber < this.#latestApplied) return
     this.#latestApplied = requestNumber
-    this.#lastFetch = fetchFlags
     this.services.gatekeeper.install(flags)
   }
 
