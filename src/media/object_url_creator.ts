@@ -1,6 +1,6 @@
 import { type Observable, Subject } from 'rxjs'
 import { reportError, reportWarning } from '../kernel/error_reporting'
-import { provideWhileAppIsOpen } from '../kernel/scope'
+import { provideWhileSignedIn } from '../kernel/scope'
 import { WorkerSilenceDetector } from '../platform/worker_silence_detector'
 import type { ObjectUrlRequest, ObjectUrlResponse } from './object_url_creator.worker'
 
@@ -17,7 +17,7 @@ const responseTimeoutMs = 3000
  * while a list with hundreds of images scrolls.
  */
 export class ObjectUrlCreator {
-  static readonly provided = provideWhileAppIsOpen(() => new ObjectUrlCreator())
+  static readonly provided = provideWhileSignedIn(() => new ObjectUrlCreator())
 
   readonly #pending = new Map<number, PendingUrl>()
   readonly #silence = new WorkerSilenceDetector(responseTimeoutMs, () => {
@@ -26,7 +26,7 @@ export class ObjectUrlCreator {
   })
   readonly #urlsLost = new Subject<void>()
   #worker: Worker | undefined
-  #isBroken = false
+  #isWorkerEnded = false
   #lastId = 0
 
   /** Emits when the existing URLs have become invalid, because the browser has ended the worker that created them. */
@@ -34,8 +34,13 @@ export class ObjectUrlCreator {
     return this.#urlsLost
   }
 
+  /** Ends the worker: an idle one would keep the pictures of a signed-out user on the disk until the app is closed. */
+  dispose(): void {
+    this.#endWorker()
+  }
+
   make(picture: Blob): Promise<string> {
-    if (this.#isBroken) return Promise.resolve(URL.createObjectURL(picture))
+    if (this.#isWorkerEnded) return Promise.resolve(URL.createObjectURL(picture))
     const id = ++this.#lastId
     return new Promise(resolve => {
       this.#pending.set(id, { picture, resolve })
@@ -45,7 +50,7 @@ export class ObjectUrlCreator {
   }
 
   drop(url: string): void {
-    if (this.#isBroken) URL.revokeObjectURL(url)
+    if (this.#isWorkerEnded) URL.revokeObjectURL(url)
     else this.#post({ kind: 'drop', url })
   }
 
@@ -70,11 +75,15 @@ export class ObjectUrlCreator {
 
   /** Fallback if the worker's code couldn't be loaded, or the worker has ended: creates the URLs in this thread. */
   #continueWithoutWorker(): void {
-    this.#isBroken = true
-    this.#silence.stop()
-    this.#worker?.terminate()
+    this.#endWorker()
     this.#urlsLost.next()
     for (const { picture, resolve } of this.#pending.values()) resolve(URL.createObjectURL(picture))
     this.#pending.clear()
+  }
+
+  #endWorker(): void {
+    this.#isWorkerEnded = true
+    this.#silence.stop()
+    this.#worker?.terminate()
   }
 }
