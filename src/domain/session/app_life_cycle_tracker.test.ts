@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
+import type { Folder } from '../../storage/folder'
 import { AppLifeCycleTracker } from './app_life_cycle_tracker'
 
 beforeEach(() => {
@@ -13,11 +14,12 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('reports the length of each foreground session in whole seconds, only for signed-in users', async () => {
+it('reports how long each signed-in user had the app in the foreground, in whole seconds', async () => {
   const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const updateUserProperties = vi.fn(async () => {})
-  let userId: number | undefined
-  new AppLifeCycleTracker({ state }, { getStoredUserId: async () => userId }, { updateUserProperties })
+  const folder = new BehaviorSubject<Folder | undefined>(undefined)
+  const tokens = { getStoredUserId: async () => (folder.value ? 7 : undefined) }
+  new AppLifeCycleTracker({ state }, tokens, { updateUserProperties }, { current: folder })
   const changeState = async (next: AppLifeCycleState, afterMs = 0) => {
     await vi.advanceTimersByTimeAsync(afterMs)
     state.next(next)
@@ -25,8 +27,9 @@ it('reports the length of each foreground session in whole seconds, only for sig
   }
   await changeState('paused')
   expect(updateUserProperties).not.toHaveBeenCalled()
-  userId = 7
   await changeState('resumed')
+  await vi.advanceTimersByTimeAsync(60_000)
+  folder.next({} as Folder)
   await changeState('paused', 95_900)
   await changeState('detached')
   expect(updateUserProperties).toHaveBeenCalledOnce()
