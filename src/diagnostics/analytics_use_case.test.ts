@@ -74,7 +74,7 @@ it('sends analytics of a user who isn’t signed in only if the phone isn’t in
   AppConfig.hostUrl = undefined
   const phoneRegion = vi.spyOn(AppConfig, 'phoneRegion', 'get').mockReturnValue('eu')
   analytics.track('Launch')
-  await analytics.reset()
+  await waitForPendingPromises()
   expect(service.calls).toEqual([])
   phoneRegion.mockReturnValue('us')
   analytics.track('Launch')

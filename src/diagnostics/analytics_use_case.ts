@@ -95,8 +95,8 @@ export class AnalyticsUseCase {
     this.#userId = undefined
     this.#user = undefined
     this.#reading = undefined
-    // Elsewhere, the service would only now store an ID.
-    if (AppConfig.region === 'us') this.services.service.reset()
+    // Don't ask for the region: after the sign-out, it's that of the phone, not of the user.
+    this.services.service.reset()
     this.services.pushService.reset()
   }
 
