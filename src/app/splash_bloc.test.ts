@@ -12,6 +12,7 @@ it.each([
     const start = new SplashBloc({
       userFolder: { restore: done, current: {}, hadUser },
       analytics,
+      pushService: { reset() {} },
       accountDeletion: { deletePendingPayments: done },
       clearCache: { clearAll: done },
       tokens: { isLocked: async () => false, read: done },

@@ -9,6 +9,7 @@ import { AuthUseCase } from '../domain/session/auth_use_case'
 import { firstAppOpenDateKey, TokenStorageUseCase } from '../domain/session/token_storage_use_case'
 import { type DependencyGetter, provideWhileAppIsOpen } from '../kernel/scope'
 import { DeviceInfoManager } from '../platform/device_info'
+import { PushNotificationService } from '../platform/push_service'
 import { SecureStore } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { UserFolder } from '../storage/user_folder'
@@ -22,6 +23,7 @@ const collaboratorsOf = (get: DependencyGetter) => ({
   clearCache: get(ClearCacheUseCase),
   accountDeletion: get(AccountDeletionUseCase),
   analytics: get(AnalyticsUseCase),
+  pushService: get(PushNotificationService),
   auth: get(AuthUseCase),
   configuration: get(ConfigurationUseCase),
   tokens: get(TokenStorageUseCase),
@@ -77,10 +79,12 @@ export class SplashBloc {
 
   /** If the phone has ended the app during a sign-out, or if the user was a guest, some of their data is still there. */
   async #finishLastSignOut(): Promise<void> {
-    const { userFolder, accountDeletion, analytics, clearCache } = this.services
+    const { userFolder, accountDeletion, analytics, pushService, clearCache } = this.services
     // On a new phone, analytics keep the anonymous ID and the unsent events of somebody who hasn't signed up yet.
-    if (!userFolder.current.value && userFolder.hadUser)
+    if (!userFolder.current.value && userFolder.hadUser) {
+      pushService.reset()
       await Promise.all([accountDeletion.deletePendingPayments(), analytics.reset()])
+    }
     await clearCache.clearAll()
   }
 

@@ -97,7 +97,6 @@ export class AnalyticsUseCase {
     this.#reading = undefined
     // Don't ask for the region: after the sign-out, it's that of the phone, not of the user.
     this.services.service.reset()
-    this.services.pushService.reset()
   }
 
   /**
