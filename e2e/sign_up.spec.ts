@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
 import { findUserData, readStores } from './browser_storage'
-import { tapNotification } from './native_app'
+import { sendFromNativeApp, simulateNativeApp, tapNotification } from './native_app'
 
 const newUserEmail = 'anna.mueller@example.com'
 
@@ -148,4 +148,33 @@ test('unlocks the app only with the phone’s screen lock, and offers the passwo
   await signOut(page)
   const surviving = ['secure/texts/user.biometryRequestedKey', 'secure/texts/user.email']
   await expect.poll(() => findUserData(page)).toEqual(surviving)
+})
+
+test('ends the previous user’s notifications if somebody else logs in on the page of the app lock', async ({
+  page,
+}) => {
+  const screenLock = await addScreenLock(page)
+  await simulateNativeApp(page)
+  await signIn(page, accounts.cabin)
+  const logInOnLockedPage = async ({ email }: { readonly email: string }) => {
+    await page.getByRole('button', { name: 'Turn on' }).tap()
+    await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+    await screenLock.refuse()
+    await page.reload()
+    await expect(page.getByText('That didn’t unlock the app.')).toBeVisible()
+    await sendFromNativeApp(page, 'inAppMessage', 'The gate is open')
+    await page.getByLabel('Email').fill(email)
+    await page.getByLabel('Password', { exact: true }).fill(password)
+    await page.getByTestId('loginPageForm-login-button').click()
+    await screenLock.allow()
+  }
+  const removedChannels = async () =>
+    (await cloud.requests()).filter(request => request.startsWith('DELETE /push/channels/'))
+  await logInOnLockedPage(accounts.cabin)
+  await expect(page.getByText('The gate is open')).toBeVisible()
+  expect(await removedChannels()).toEqual([])
+  await logInOnLockedPage(accounts.europe)
+  await page.getByTestId('home_tab').waitFor()
+  await expect.poll(removedChannels).toHaveLength(1)
+  await expect(page.getByText('The gate is open')).toHaveCount(0)
 })

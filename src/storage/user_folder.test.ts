@@ -20,7 +20,7 @@ async function openWindow(): Promise<UserFolder> {
 }
 
 async function signIn(window: UserFolder, email: string): Promise<string | undefined> {
-  await window.enter(email)
+  await window.enter(email, () => window.leave())
   await window.remember(true)
   return window.current.value?.name
 }

@@ -108,24 +108,22 @@ export class UserFolder {
 
   /**
    * Opens the folder for a user who signs in. If they were the last user, they continue where they were, so that unsent
-   * changes are still sent. Resolves to whether somebody else's folder was left.
+   * changes are still sent. If somebody else's folder is open, first calls `signOut`, which has to `leave` it.
    */
-  async enter(email: string): Promise<boolean> {
+  async enter(email: string, signOut: () => Promise<void>): Promise<void> {
     // The record may not have been readable at the start.
     if (!this.#current.value) await this.restore()
     const { kept, emailHash } = this.#lastUser
     const isLastUser = kept !== undefined && emailHash !== undefined && emailHash === (await hashEmail(email, kept))
     const previous = this.#current.value
-    const hasLeft = previous !== undefined && !isLastUser
-    if (hasLeft) await this.leave()
-    if (!previous || hasLeft) {
+    if (previous && !isLastUser) await signOut()
+    if (!previous || !isLastUser) {
       const folder = new Folder(this.services, isLastUser ? kept : undefined)
       this.#lastUser = { kept: folder.kept, emailHash: await hashEmail(email, folder.kept) }
       this.#isRemembered = false
       this.#open(folder)
     }
     await this.writeKept(emailKey, email)
-    return hasLeft
   }
 
   /**

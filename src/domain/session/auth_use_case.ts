@@ -73,6 +73,12 @@ const deletionWaitMs = 3000
 /** Key of a text about why the server has ended the last session. */
 const endReasonKey = 'end_reason'
 
+interface SessionEnd {
+  readonly why?: SessionEndReason
+  readonly keepsData?: boolean
+  readonly reason?: string
+}
+
 /** Signs the user in and out. */
 export class AuthUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new AuthUseCase(dependenciesOf(get)))
@@ -92,7 +98,10 @@ export class AuthUseCase {
       const isFirstUser = (await tokens.read('email')) === undefined
       signal?.throwIfAborted()
       cloud.endUserSession()
-      if (await userFolder.enter(email)) await waitForResultOrTimeout(clearCache.clearAll(), deletionWaitMs)
+      await userFolder.enter(email, async () => {
+        await this.#endSession()
+        await waitForResultOrTimeout(clearCache.clearAll(), deletionWaitMs)
+      })
       await this.#logEndOfLastSession()
       await this.services.accountDeletion.forget()
       await this.services.biometry.reset()
@@ -157,14 +166,12 @@ export class AuthUseCase {
 
   /** Signs out at the user's request, or leaves the demo. */
   async signOut(): Promise<void> {
-    const { specialMode, channel, otherWindows } = this.services
+    const { specialMode, airship, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
-    void this.services.airship.unregisterPushEndpoint()
-    await this.#endSession('asked')
+    void airship.unregisterPushEndpoint()
+    await this.#endSession({ why: 'asked' })
     AppLogger.i('The user has signed out')
     otherWindows.notifyUserChanged()
-    // Don't wait for this: the launch page is already open, and can't be used until the sign-out is done.
-    void channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
   }
 
   /**
@@ -180,9 +187,9 @@ export class AuthUseCase {
     const isDeleted = accountDeletion.isPending
     const reason = `The server has ended the session (${isDeleted ? 'account deleted' : why}): ${message}${code ? `, ${code}` : ''}`
     if (isDeleted) {
-      await this.#endSession('deleted', { reason })
+      await this.#endSession({ why: 'deleted', reason })
       await accountDeletion.deletePendingPayments()
-    } else await this.#endSession('refused', { keepsData: why === 'ranOut', reason })
+    } else await this.#endSession({ why: 'refused', keepsData: why === 'ranOut', reason })
   }
 
   /** Changes the password, then signs in again with it so that the session continues. */
@@ -214,18 +221,17 @@ export class AuthUseCase {
   }
 
   /**
-   * Ends the session. First makes sure that the user is signed out even if the app is closed now, then closes the user's
-   * pages. `reason` is logged, also at the user's next sign-in.
+   * Ends the session of the current user, and everything that works for them. First makes sure that they are signed out
+   * even if the app is closed now, then closes their pages. Without `why`, no page closes: somebody else is signing in
+   * there. `reason` is logged, also at the user's next sign-in.
    */
-  async #endSession(
-    why: SessionEndReason,
-    { keepsData = false, reason }: { readonly keepsData?: boolean; readonly reason?: string } = {},
-  ): Promise<void> {
-    const { cloud, userFolder, session, configuration, clearCache, errorTracking, pushService } = this.services
+  async #endSession({ why, keepsData = false, reason }: SessionEnd = {}): Promise<void> {
+    const { cloud, userFolder, session, configuration, clearCache, errorTracking, pushService, channel } = this.services
     this.#isEndingSession = true
     errorTracking.userId = undefined
     try {
       cloud.endUserSession()
+      // The user's folder contains the name of their channel.
       pushService.reset()
       if (keepsData) await session.clear()
       else await userFolder.leave()
@@ -236,7 +242,8 @@ export class AuthUseCase {
       }
     } finally {
       this.#isEndingSession = false
-      this.services.events.ended.next(why)
+      if (why) this.services.events.ended.next(why)
+      void channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
       if (!keepsData) {
         configuration.apply('us', undefined)
         void clearCache.clearAll()

@@ -36,7 +36,7 @@ async function startApp({ isGuest = false } = {}) {
   const biometry = new BiometryUseCase({ screenLock, userFolder, tokens, preferences, otherWindows } as never)
   await userFolder.restore()
   if (!userFolder.current.value) {
-    await userFolder.enter('jo@x.com')
+    await userFolder.enter('jo@x.com', async () => {})
     tokens.setGuest(isGuest)
     await tokens.write(session)
     await userFolder.remember(!isGuest)

@@ -342,6 +342,20 @@ describe('signing in', () => {
     await clearCache.clearAll()
     expect([readDraft(), stored().filter(name => name === 'email')]).toEqual(['', ['email']])
   })
+
+  it('as somebody else first ends notifications and analytics of the previous user, but closes no page', async () => {
+    const identified = () => analytics.calls.flatMap(({ call }) => (/identify|reset/.test(call) ? [call] : [])).join()
+    const foldersAtReset: unknown[] = []
+    vi.spyOn(push, 'reset').mockImplementation(() => void foldersAtReset.push(userFolder.current.value))
+    await auth.login('jo@x.com', 'secret', true)
+    await auth.login('jo@x.com', 'secret', true)
+    await vi.waitFor(() => expect(identified()).toContain('identify'))
+    const folder = userFolder.current.value
+    await auth.login('ann@x.com', 'secret', true)
+    await vi.waitFor(() => expect(identified()).toMatch(/identify,reset,identify$/))
+    // The folder contains the name of the channel that has to be removed.
+    expect([foldersAtReset, onSignedOut.mock.calls]).toEqual([[folder], []])
+  })
 })
 
 it('opens the previous user’s data again after the demo', async () => {
