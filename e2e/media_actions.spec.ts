@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
+import { waitUntilStored } from './browser_storage'
 import { drag } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
@@ -61,6 +62,29 @@ test('marks a photo as favorite, requests its high-quality version and deletes i
   // Screen readers announce this, because the focus returns to the button that now deletes the next photo.
   await expect(page.getByRole('status').filter({ hasText: 'Deleted' })).toBeAttached()
   await expect(tool(page, 'Delete')).toBeFocused()
+})
+
+test.describe('without a connection', () => {
+  test.use({ expectedErrors: [/./] })
+
+  test('opens a photo that can be changed as soon as the connection is back', async ({ page }) => {
+    await openFirstPhoto(page)
+    await waitUntilStored(page, 'GalleryFirstPageDB')
+    await cloud.break({ match: '', line: 'cut' })
+    await page.reload()
+    await page.getByTestId('gallery_tab').click()
+    const photos = tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
+    await photos.first().getByRole('button').first().tap()
+    const favorite = tool(page, 'Favorite')
+    await expect(favorite).toBeDisabled()
+    await cloud.mend()
+    await expect(favorite).toBeEnabled()
+    const wasFavorite = await favorite.getAttribute('aria-pressed')
+    await favorite.tap()
+    await expect(favorite).not.toHaveAttribute('aria-pressed', wasFavorite ?? '')
+    await page.getByTestId('mediaDetails_more').tap()
+    await expect(page.getByTestId('mediaDetails_add_tag')).toBeEnabled()
+  })
 })
 
 test('estimates the score of a buck’s antlers', async ({ page }) => {

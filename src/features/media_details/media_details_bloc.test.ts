@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PagingState } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_media_store'
+import { AppFailure } from '../../kernel/failure'
 import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
@@ -25,6 +26,7 @@ class Gallery implements GalleryBlocUsedByMediaDetails {
   imageLists = new BehaviorSubject<Loadable<ImageLists>>(lists(named(20)))
   paging = new BehaviorSubject<PagingState>('idle')
   total = new BehaviorSubject<number | undefined>(60)
+  refresh = vi.fn(async () => {})
   loadMore = vi.fn(async () => this.paging.next('loading'))
   reloadItem = vi.fn(async (given: GalleryItemModel): Promise<GalleryItemModel | undefined> => given)
   revealIndex = vi.fn()
@@ -164,5 +166,23 @@ describe('details', () => {
     bloc.loadMissingDetails()
     await vi.runAllTimersAsync()
     expect([...bloc.withoutDetails.value]).toEqual([])
+  })
+
+  it.each([
+    ['the details', [bare('new'), bare('a')], 'a', []],
+    ['that the item was deleted', [bare('b')], 'b', ['vanished']],
+  ])('load together with a list that had failed: %s', async (_, reloaded, shownAfterwards, expected) => {
+    gallery.imageLists.next({ ...lists([bare('a')]), status: 'failed', error: new AppFailure('unreachable', '') })
+    gallery.refresh.mockImplementation(async () => gallery.show(reloaded))
+    gallery.reloadItem.mockImplementation(async ({ imageGuid }) =>
+      gallery.indexOf(imageGuid) < 0 ? undefined : item(imageGuid),
+    )
+    const events: string[] = []
+    const bloc = open(0)
+    bloc.events.subscribe(event => events.push(event))
+    await bloc.retry()
+    await vi.runAllTimersAsync()
+    expect([shown(bloc), events]).toEqual([shownAfterwards, expected])
+    expect(gallery.reloadItem).toHaveBeenLastCalledWith(bare(shownAfterwards))
   })
 })

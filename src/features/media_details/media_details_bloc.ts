@@ -8,7 +8,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 /** The members of `GalleryBloc` that this page uses. */
 export type GalleryBlocUsedByMediaDetails = Pick<
   GalleryBloc,
-  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
+  'imageLists' | 'total' | 'paging' | 'refresh' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
 export interface GalleryItemsAndCurrentIndex {
@@ -140,6 +140,18 @@ export class MediaDetailsBloc {
   loadMissingDetails(): void {
     const item = currentItem(this.#place.value)
     if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
+  }
+
+  /** Reloads what has failed to load: the gallery's list, or only the details of the current item. */
+  async retry(): Promise<void> {
+    if (this.gallery.imageLists.value.status !== 'failed') return this.loadMissingDetails()
+    const item = currentItem(this.#place.value)
+    await this.gallery.refresh()
+    if (this.#disposables.isClosed) return
+    // If the item is no longer in the list, the page must not show another one without a word.
+    if (item && this.gallery.indexOf(item.imageGuid) < 0) await this.reload(item)
+    // The reloaded list contains no details.
+    this.#afterMove()
   }
 
   #afterMove(): void {

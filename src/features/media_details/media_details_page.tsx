@@ -32,6 +32,7 @@ import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
@@ -76,6 +77,8 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   const { surface, isPortrait } = useLayout(gestures)
   useKeys(gestures)
   useEvents(bloc, close)
+  // If there are no items, the placeholder retries.
+  useRetryWhenOnline(hasFailed ? undefined : () => void bloc.retry())
 
   return (
     <main className={styles.view} data-black ref={surface}>
