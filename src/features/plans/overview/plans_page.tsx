@@ -117,7 +117,7 @@ export default function PlansPage() {
         />
       ) : (
         <>
-          {hasFailed && <OutdatedDataBar failed={texts.plansFailed} onRetry={() => void load()} />}
+          {hasFailed && <OutdatedDataBar failed={texts.plansFailed} onRetry={() => void refresh()} />}
           {isDebugged && (
             <div className={styles.filter}>
               <TextField
