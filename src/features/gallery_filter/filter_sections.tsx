@@ -51,6 +51,7 @@ import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { FourKMediaIcon, HdMediaIcon } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
   FilterCheckboxRow,
@@ -180,7 +181,9 @@ function useModelsOf() {
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const available = useObservableValue(useDependency(TagsUseCase).tags)
+  const useCase = useDependency(TagsUseCase)
+  const available = useObservableValue(useCase.tags)
+  useRetryWhenOnline(available.status === 'failed' ? () => void useCase.load({ isChanged: true }) : undefined)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
