@@ -24,6 +24,7 @@ import {
   createTryAgainAction,
   GalleryShaderProgressWidget,
   PlaceholderWidget,
+  useIsOffline,
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -165,6 +166,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
     useDependency(CloudGalleryUseCase).devicesByCloudId,
     devices => devices !== undefined,
   )
+  const isOffline = useIsOffline()
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
@@ -235,7 +237,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
         <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => refresh({ isPull: true })} />
       )}
       {state.status === 'failed' && (
-        <div className={styles.problem} role="alert">
+        <div className={styles.problem} role="alert" data-offline={isOffline}>
           <span className={text.bodyMedium}>
             {lists.source === 'cache' ? galleryTexts.galleryRestError : galleryTexts.galleryRefreshError}
           </span>
