@@ -92,7 +92,7 @@ export const getFeedingStart = ({ hours, minutes, sunPosition }: FeederProgramTi
 const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
   feederId: roundedDownNumberSchema,
-  /** The ID of the feeder's owner, if the feeder and the program belong to different users. */
+  /** The ID of the program's owner, if the feeder belongs to somebody else. */
   foreignUserId: createOptionalSchema(roundedDownNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: createSchemaWithFallback(z.string(), ''),

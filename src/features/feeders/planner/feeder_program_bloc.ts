@@ -8,6 +8,7 @@ import { Router } from '../../../kernel/router'
 import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -188,8 +189,10 @@ export class FeederProgramBloc {
     await this.feedback.dialog(NoticeDialog, { title: limit.title, message: limit.message(name) })
   }
 
+  /** The feeders that the user may change. People who may only view a feeder don't know its location. */
   get #feeders(): readonly AppCameraModel[] {
-    return this.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+    const devices = this.devices.cameras.records.value ?? []
+    return devices.filter(device => deviceTypeOf(device.model) === 'feeder' && hasPermission(device, 'changeSettings'))
   }
 
   async #ensureLocation(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {

@@ -2,7 +2,6 @@ import { CalendarClock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -22,9 +21,10 @@ import { type FeedingProgramArgs, feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import styles from './feeding_program_page.module.css'
-import { sortFeedingTimeSlots } from './feeding_time'
+import { isOwnFeedingProgram, sortFeedingTimeSlots } from './feeding_time'
 import { FeedingTimeCard } from './feeding_time_card'
 import { feederPlannerTexts as texts } from './planner_texts'
+import { useUserId } from './use_user_id'
 
 /** One program: its name, its feeding times, and the feeders that it's assigned to. */
 export default function FeedingProgramPage({ argument, close }: PageProps<FeedingProgramArgs>) {
@@ -35,12 +35,13 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
   const { data, status } = useObservableValue(useDependency(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
-  const mayChange = hasPermission(useUpToDateDevice(camera), 'changeSettings')
+  const shown = program ?? opened
+  const devices = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
+  const mayChange = isOwnFeedingProgram(shown, devices ?? [], useUserId())
   useEffect(() => {
     if (program && mayChange) void bloc.removeFeedersWithoutLocation(program).catch(() => {})
   }, [bloc, program, mayChange])
 
-  const shown = program ?? opened
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', getFeedingProgramAnalyticsProperties(camera))
     void router.push(feedingTimeRoute, { camera, target: { program: shown } })
@@ -65,7 +66,10 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
           {mayChange ? (
             <Name program={shown} feeder={camera} />
           ) : (
-            <h2 className={`${styles.name} ${text.titleLarge}`}>{shown.name}</h2>
+            <div className={styles.part}>
+              <h2 className={text.titleLarge}>{shown.name}</h2>
+              <p className={text.bodyMedium}>{texts.ownerChanges}</p>
+            </div>
           )}
           <section className={styles.part} aria-labelledby="feeding_times">
             <h2 id="feeding_times" className={text.titleMedium}>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { FeederProgramTimeSlot, FeedingDay, serializeFeederTimeSlot } from '../../../models/feeders/feeder_program'
-import { summarizeFeedingTimes } from './feeding_time'
+import { isOwnFeedingProgram, summarizeFeedingTimes } from './feeding_time'
 import { buildTimeSlot, fillFromTimeSlot } from './feeding_time_form_values'
 
 const weekend: readonly FeedingDay[] = ['saturday', 'sunday']
@@ -31,6 +31,22 @@ it.each([
   ],
 ])('summarizes feeding times and their days', (timeSlots, lines) => {
   expect(summarizeFeedingTimes({ timeSlots })).toEqual(lines)
+})
+
+it.each([
+  ['without feeders', [], true],
+  ['on the user’s feeder', [[1]], true],
+  ['of a friend, on the friend’s feeder', [[2]], false],
+  ['of the user, on a friend’s feeder', [[2, 70]], true],
+  ['of the user, on both', [[2, 70], [1]], true],
+  ['of a friend, on the user’s feeder', [[1, 80]], false],
+  ['of a friend, on both', [[1, 80], [2]], false],
+  ['of a friend, on the user’s feeder and one that the user can’t see', [[3], [1, 80]], false],
+  ['of a friend, who has let the user assign it to another feeder of theirs', [[2], [4, 70]], false],
+] as const)('only lets the owner of a program change it: a program %s', (_, assigned, isOwn) => {
+  const devices = [1, 2, 4].map(cloudId => ({ cloudId, isForeign: cloudId !== 1 }))
+  const feeders = assigned.map(([feederId, foreignUserId]) => ({ feederId, foreignUserId, color: '', isActive: true }))
+  expect(isOwnFeedingProgram({ feeders }, devices, 70)).toBe(isOwn)
 })
 
 it('keeps a speed and days that this version doesn’t know after a restart, and when the user changes something else', () => {

@@ -90,6 +90,23 @@ export const isFeedingScheduleFull = (programs: readonly FeederProgramModel[], f
     .flatMap(({ timeSlots }) => timeSlots)
     .filter(({ isEnabled }) => isEnabled).length >= maxFeedingTimes
 
+/**
+ * Whether the program belongs to the user. Only then may they change its name and feeding times, even if they may change
+ * the feeders that follow it. A feeder without `foreignUserId` has the same owner as the program.
+ */
+export function isOwnFeedingProgram(
+  { feeders }: Pick<FeederProgramModel, 'feeders'>,
+  devices: readonly Pick<AppCameraModel, 'cloudId' | 'isForeign'>[],
+  userId: number | undefined,
+): boolean {
+  const feederOfSameOwner = devices.find(({ cloudId }) =>
+    feeders.some(({ feederId, foreignUserId }) => feederId === cloudId && foreignUserId === undefined),
+  )
+  if (feederOfSameOwner) return !feederOfSameOwner.isForeign
+  const ownerId = feeders.find(({ foreignUserId }) => foreignUserId !== undefined)?.foreignUserId
+  return ownerId === undefined || ownerId === userId
+}
+
 /** Whether the user may delete the program. It has to belong to the user, or not be assigned to any feeder. */
 export function canDeleteProgram(
   { feeders }: FeederProgramModel,

@@ -57,6 +57,7 @@ export const feederPlannerTexts = defineTexts({
   timeGone: 'This feeding time is gone',
   goneHint: 'Someone deleted it.',
   programName: 'Program name',
+  ownerChanges: 'This program belongs to someone else. Only they can change its name and feeding times.',
   feedingTimes: 'Feeding times',
   addFeedingTime: 'Add feeding time',
   feeders: 'Feeders',
