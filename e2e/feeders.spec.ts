@@ -253,6 +253,18 @@ test('warns once when feed is running out, also if that happened while the app w
   await expect(card(page, 'Mesquite Feeder')).toBeVisible()
   await page.waitForTimeout(3000)
   await expect(alert).toHaveCount(0)
+
+  // After a refill, the server may still report the empty hopper.
+  const feedNow = page.getByTestId('deviceList_feed_now|Mesquite Feeder')
+  await page.getByTestId('deviceList_expand|Mesquite Feeder').tap()
+  await expect(page.getByTestId('deviceList_fill_hopper|Mesquite Feeder')).toBeVisible()
+  await expect(feedNow).toBeHidden()
+  await cloud.setFeeder('Mesquite Feeder', { feedLevel: 80 })
+  await cloud.letReport('Mesquite Feeder', ['EmptyFeedLevel'])
+  await openApp(page)
+  await page.getByTestId('deviceList_expand|Mesquite Feeder').tap()
+  await expect(card(page, 'Mesquite Feeder')).toContainText('80%')
+  await expect(feedNow).toBeVisible()
 })
 
 test.describe('in a distant time zone', () => {

@@ -1,7 +1,12 @@
 import type { DeviceCardButtonOrNotice, DeviceCardState } from '../../domain/home/device_card_button_or_notice'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { canRequestFeeding, hasFeedingPlanner, needsFirstCalibration } from '../../models/camera/feeder_request_rules'
+import {
+  canRequestFeeding,
+  hasFeedingPlanner,
+  isHopperEmpty,
+  needsFirstCalibration,
+} from '../../models/camera/feeder_request_rules'
 import {
   CalibrateHopperButton,
   FeedNowButton,
@@ -40,7 +45,7 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
     place: 'action',
     key: 'feedNow',
     rank: 'first',
-    isShown: (camera, { events }) => canRequestFeeding(camera) && !events.includes('emptyFeedLevel'),
+    isShown: (camera, { events }) => canRequestFeeding(camera) && !isHopperEmpty(camera, events),
     Content: FeedNowButton,
   },
   { place: 'action', key: 'refill', rank: 'first', isShown: canRequestFeeding, Content: RefillHopperButton },

@@ -3,6 +3,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { BatteryLevel, SignalStrength } from '../../models/camera/device_status'
 import type { ChangedEvent } from '../../models/camera/device_status_changes'
+import { isHopperEmpty } from '../../models/camera/feeder_request_rules'
 import { Hopper5, HopperPending } from '../icons/assets/status'
 import { getBatteryIconAndText } from '../icons/battery_status'
 import { Icon } from '../icons/icon'
@@ -89,14 +90,14 @@ export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events 
 /** Battery level for end-to-end tests. */
 const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : getBatteryIconAndText(level).text)
 
-export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceStatusIconProps) {
-  const level = getHopperIconAndText(feedLevel)
+export function HopperLevelIcon({ camera, events = [] }: DeviceStatusIconProps) {
+  const level = getHopperIconAndText(camera.feedLevel)
   const text = level ? texts.hopper(level.value) : texts.hopperUnknown
-  const isEmpty = events?.includes('emptyFeedLevel')
+  const isEmpty = isHopperEmpty(camera, events)
   return (
     <DeviceStatusIconFrame
       mark={getTestIdAttributes('deviceList_fill_level', {
-        device: name,
+        device: camera.name,
         value: level?.value ?? 'Pending',
         label: text,
       })}

@@ -8,7 +8,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
-import { needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
+import { isHopperEmpty, needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { feederStatusAndCalendarTexts } from '../../../widgets/feeders/feeder_status_and_calendar_texts'
 import { Icon } from '../../../widgets/icons/icon'
@@ -54,9 +54,9 @@ export function getFeederStatus(
   if (isFeedingRequested || feeder.feederDeviceState === 'feedRequested')
     return { text: texts.requested, kind: 'inProgress' }
   if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
-  // Ignore the event for an empty feeder if there is feed again: it was refilled after the event.
-  const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
-  const problem = problems.find(([event]) => events.includes(event) && !isSolved(event))
+  const problem = problems.find(([event]) =>
+    event === 'emptyFeedLevel' ? isHopperEmpty(feeder, events) : events.includes(event),
+  )
   if (problem) return { text: problem[1], kind: 'problem' }
   if (needsFirstCalibration(feeder)) {
     if (events.includes('pendingFW')) return { text: texts.updating, kind: 'waiting' }
