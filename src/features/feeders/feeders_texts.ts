@@ -15,12 +15,13 @@ export const feedersTexts = defineTexts({
     emptyFeedLevel: {
       title: 'Hopper empty',
       message: (name: string) => `${name} has nothing left to feed. Refill it when you can.`,
+      neverAgain: 'Never warn again that it’s empty',
     },
     lowFeedLevel: {
       title: 'Low on feed',
       message: (name: string) => `${name} is running low. Refill it soon.`,
+      neverAgain: 'Never warn again that it’s low',
     },
-    doNotShowAgain: 'Don’t show this again',
   },
 
   usage: {

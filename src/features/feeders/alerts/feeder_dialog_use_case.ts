@@ -10,7 +10,7 @@ import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { hasFeedingPlanner } from '../../../models/camera/feeder_request_rules'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
@@ -92,12 +92,14 @@ export class FeederDialogUseCase {
     this.#disposables.dispose()
   }
 
-  /** The feeders that report a low or an empty hopper. */
+  /**
+   * The feeders that report a low or an empty hopper. Without a running plan, they don't feed, so there is no need to
+   * refill them.
+   */
   get #lowFeeders(): readonly AppCameraModel[] {
     const events = this.services.statusEvents.eventsByDevice.value
     return (this.services.devices.cameras.records.value ?? []).filter(
-      ({ id, model }) =>
-        deviceTypeOf(model) === 'feeder' && lowHopperAlertTypes.some(event => events.get(id)?.includes(event)),
+      feeder => hasFeedingPlanner(feeder) && lowHopperAlertTypes.some(event => events.get(feeder.id)?.includes(event)),
     )
   }
 

@@ -15,13 +15,13 @@ interface Warning {
 }
 
 /**
- * Warns that a feeder's hopper is low or empty. The result is whether "Don't show this again" is checked. Undefined if
- * the user closes the dialog without "OK".
+ * Warns that a feeder's hopper is low or empty. The result is whether the user never wants to be warned about this again,
+ * not even after a refill. Undefined if they close the dialog without "OK".
  */
 export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warning, boolean>) {
   const { name, event, onToggle } = argument
   const [isChecked, setIsChecked] = useState(false)
-  const { title, message } = texts[event]
+  const { title, message, neverAgain } = texts[event]
   const toggle = (isOn: boolean) => {
     setIsChecked(isOn)
     onToggle(isOn)
@@ -30,7 +30,7 @@ export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warnin
     <PlainDialog
       title={title}
       actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(isChecked)} />}
-      check={<CheckBox label={texts.doNotShowAgain} isOn={isChecked} onChange={toggle} />}
+      check={<CheckBox label={neverAgain} isOn={isChecked} onChange={toggle} />}
     >
       {message(name)}
     </PlainDialog>
