@@ -58,7 +58,6 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
   test(`charges ${name} once, although the app is ended while the bank works`, async ({ browserOnDisk }) => {
     const countRequests = async () => (await cloud.requests()).filter(each => each.includes(request)).length
     await cloud.setWallet(user, ['4471'])
-    await cloud.useUpPlan('Cabin Trail')
     await cloud.setBankPace(25_000)
     const page = await browserOnDisk.start()
     await signIn(page, user)

@@ -355,9 +355,8 @@ test('offers to pay an unpaid bill after the card was replaced', async ({ page }
   expect(await amounts()).toEqual([8])
 })
 
-test('repeats the request for a video once an additional video is paid', async ({ page }) => {
+test('sells a video that the plan doesn’t include, and then requests it again', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
-  await cloud.useUpPlan('Cabin Trail')
   await signIn(page, user)
   const card = page.getByTestId('deviceList_device_card|Cabin Trail')
   const requestVideo = async () => {
@@ -366,7 +365,7 @@ test('repeats the request for a video once an additional video is paid', async (
   }
   await card.getByTestId(/^deviceList_expand/).tap()
   await requestVideo()
-  await expect(page.getByRole('dialog')).toContainText('one costs $0.25')
+  await expect(page.getByRole('dialog', { name: 'Buy this video?' })).toContainText('one costs $0.25, 30 cost $6')
   await page.getByRole('button', { name: 'One video' }).tap()
   await pay(page)
   await expect(card).toContainText('Waiting for the camera')
@@ -375,7 +374,6 @@ test('repeats the request for a video once an additional video is paid', async (
 
 test('sells no video for a camera whose plan was paused on another phone', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
-  await cloud.useUpPlan('Cabin Trail')
   await signIn(page, user)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_app_settings').tap()
@@ -392,9 +390,24 @@ test('sells no video for a camera whose plan was paused on another phone', async
   expect(await amounts()).toEqual([])
 })
 
+test('tells a friend of the owner why they can’t get a video', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const card = page.getByTestId('deviceList_device_card|Mercer Pond')
+  await card.getByTestId(/^deviceList_expand/).tap()
+  const requestVideo = async () => {
+    await card.getByRole('button', { name: 'Capture now' }).tap()
+    await page.getByRole('menuitem', { name: 'Video' }).tap()
+  }
+  await requestVideo()
+  await expect(page.getByText('The plan of Mercer Pond doesn’t include this video')).toBeVisible()
+  await card.getByRole('button', { name: 'Capture now' }).tap()
+  await cloud.pausePlan('Mercer Pond')
+  await page.getByRole('menuitem', { name: 'Video' }).tap()
+  await expect(page.getByText('Ask its owner to check the plan')).toBeVisible()
+})
+
 test('warns the user if a video package may have been charged twice', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
-  await cloud.useUpPlan('Cabin Trail')
   await signIn(page, user)
   const card = page.getByTestId('deviceList_device_card|Cabin Trail')
   await card.getByTestId(/^deviceList_expand/).tap()

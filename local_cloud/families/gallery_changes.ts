@@ -116,7 +116,7 @@ async function requestHq(call: UserCall) {
   if (pending.length >= pendingLimit) {
     throw new Refusal(400, isVideo ? 'MaxPendingHqVideosPerDeviceReached' : 'MaxPendingHqImagesPerDeviceReached')
   }
-  if (!(await takeFromPlan(call, item.device, isVideo)))
+  if (!(await takeFromPlan(call, item.device, isVideo ? 'hdVideo' : 'photo')))
     throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
   item.hqStatus = 'Pending'
   call.cloud.later(() => {

@@ -1,7 +1,7 @@
 import { type Family, forUsers, ok, oneAfterAnother, Refusal, type UserCall } from '../family'
 import { isForced, takeFromPlan } from '../money/on_demand_charges'
 import type { Device } from '../world/device'
-import { newMedia, sceneNow } from '../world/media'
+import { newArrival, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'
 import type { Scene } from '../world/scenes'
 import type { World } from '../world/world'
@@ -19,7 +19,7 @@ const endpoints: Family<UserCall> = {
     const device = deviceOf(call)
     const kind = kindOf((call.body as { type: string }).type)
     if (unavailableStates.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
-    if (!(await takeFromPlan(call, device, kind === 'video'))) {
+    if (!(await takeFromPlan(call, device, kind === 'video' ? 'video' : 'photo'))) {
       throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
     }
     const setState = (state: string) => () => {
@@ -58,8 +58,8 @@ function deliver({ media, scenes }: World, device: Device, kind: Scene['kind']):
   // Not every site has a video. If the camera's site has none, uses a video of another site.
   const scene = sceneNow(device, scenes, now, kind) ?? scenes.find(other => other.kind === kind)
   if (!scene) return
-  media.unshift({ ...newMedia(device, scene, now, Math.random, true), sendingMs: 0 })
+  media.unshift(newArrival(device, scene, now, true))
   device.lastSyncAt = now
   device.newPhotos++
-  if (device.plan) countSent(device.plan)
+  if (device.plan && kind !== 'video') countSent(device.plan)
 }

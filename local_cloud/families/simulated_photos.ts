@@ -1,7 +1,7 @@
 import { type Family, ok, Refusal } from '../family'
 import { notify } from '../push/inboxes'
 import type { Device } from '../world/device'
-import { newMedia, sceneNow } from '../world/media'
+import { newArrival, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'
 import type { Scene } from '../world/scenes'
 
@@ -48,9 +48,8 @@ export default {
       const { device, scene } = shot
       device.newPhotos++
       if (device.plan) countSent(device.plan)
-      const item = newMedia(device, scene, now - index, Math.random, false)
-      const videoType = motif === 'videoPreview' ? 'AnimatedThumbnails' : 'CameraVideo'
-      return { ...item, sendingMs: 0, type: scene.kind === 'video' ? videoType : item.type }
+      const item = newArrival(device, scene, now - index, false)
+      return motif === 'videoPreview' ? { ...item, type: 'AnimatedThumbnails' as const } : item
     })
     world.media.unshift(...photos)
     const [newest] = photos

@@ -1,7 +1,7 @@
 import type { UserCall } from '../family'
 import type { Device } from '../world/device'
 import { singlePrices, vatOf } from '../world/plan_catalog'
-import { isRunning } from '../world/plans'
+import { hdVideosLeftIn, isRunning } from '../world/plans'
 import { charge } from './charges'
 import { marketFor, paymentsOf, walletOf } from './wallets'
 
@@ -11,22 +11,30 @@ import { marketFor, paymentsOf, walletOf } from './wallets'
  */
 const sameOrderMs = 120_000
 
-/** Whether the user agrees to pay for a video if the plan has none left. */
+/** Whether the user agrees to pay for a video that the plan doesn't include. */
 export const isForced = ({ body, query }: UserCall): boolean =>
   (body as { force?: boolean } | undefined)?.force ?? query.get('force') === 'true'
 
 /**
- * Returns whether the user gets the requested photo or video. If the plan is used up, the user only gets additional
- * videos that were bought before. After those, `force` in the request buys a single video.
+ * Returns whether the user gets the requested photo or video. Only unlimited plans include videos, and only some in HD.
+ * The user gets other videos if they were bought before, or if `force` in the request buys a single one.
  */
-export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
+export async function takeFromPlan(
+  call: UserCall,
+  { key, plan }: Device,
+  kind: 'photo' | 'video' | 'hdVideo',
+): Promise<boolean> {
   if (!isRunning(plan)) return false
-  if (plan.photosLeft !== 0) return true
-  if (isVideo && plan.additionalVideos > 0) {
+  if (kind === 'photo') return plan.photosLeft !== 0
+  if (kind === 'hdVideo' && hdVideosLeftIn(plan) > 0) {
+    plan.hdVideosUsed++
+    return true
+  }
+  if (plan.additionalVideos > 0) {
     plan.additionalVideos--
     return true
   }
-  if (!isVideo || !isForced(call)) return false
+  if (!isForced(call)) return false
   const { charges } = paymentsOf(call)
   const order = call.path
   if (charges.some(each => each.order === order && Date.now() - each.at < sameOrderMs)) return true

@@ -206,7 +206,7 @@ export function countMonth({ devices, count }: Pick<MediaOptions, 'devices' | 'c
   }
 }
 
-export const newMedia = (device: Device, scene: Scene, at: number, random: Random, isOnDemand?: boolean): Media => ({
+const newMedia = (device: Device, scene: Scene, at: number, random: Random, isOnDemand?: boolean): Media => ({
   guid: newGuid(random),
   device,
   scene,
@@ -220,6 +220,12 @@ export const newMedia = (device: Device, scene: Scene, at: number, random: Rando
   isColorized: random() < 0.5 && colorizedOf(scene) !== undefined,
   isTrashed: false,
 })
+
+/** Creates an item that arrives now. A video is a whole one, never a series of still images. */
+export function newArrival(device: Device, scene: Scene, at: number, isOnDemand: boolean): Media {
+  const item = newMedia(device, scene, at, Math.random, isOnDemand)
+  return { ...item, sendingMs: 0, type: scene.kind === 'video' ? 'CameraVideo' : item.type }
+}
 
 /** Returns the file of the colorized version of a night photo. Undefined if there is none. */
 export function colorizedOf({ pictures: [picture] }: Scene): string | undefined {

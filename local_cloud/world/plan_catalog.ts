@@ -57,6 +57,9 @@ export const offers: readonly Offer[] = [
   },
 ]
 
+/** Number of videos in HD that a plan includes per month. */
+export const hdVideosOf = ({ photos }: Offer): number => (photos === null ? 10 : 0)
+
 const cameras = '300 301 308 309 404 408 409 503 508 509 524 528 540 603 608 609'.split(' ')
 const modelCodes = { camera: cameras, feeder: ['527'], weatherStation: ['420'] } as const
 const categoriesOf = ({ kind }: Offer) => modelCodes[kind].map(code => modelOf(code).category)
@@ -139,7 +142,7 @@ export function basicPlanToJson(offer: Offer, market: Market, place: number, inB
     basicImageLimit: photos,
     basicVideoLimit: photos && Math.round(photos / 3),
     basicHDPhotoLimit: photos,
-    basicHDVideoLimit: photos === null ? 10 : 0,
+    basicHDVideoLimit: hdVideosOf(offer),
     basicPhotoOnDemandLimit: photos,
     basicVideoOnDemandLimit: 0,
     prices: [

@@ -2,7 +2,7 @@ import { laterDetails } from '../money/promo_codes'
 import { between, type Random } from '../pictures/random'
 import { dayMs } from './clock'
 import type { Trait } from './initial_devices'
-import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './plan_catalog'
+import { basicPlanToJson, hdVideosOf, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './plan_catalog'
 
 export interface Plan {
   readonly id: number
@@ -23,6 +23,8 @@ export interface Plan {
   photosUsed: number
   /** Number of photos that the device can still send this month. Null if the plan is unlimited. */
   photosLeft: number | null
+  /** Number of videos in HD that the camera has sent this month, without those that were bought. */
+  hdVideosUsed: number
   hasLiveView: boolean
   /**
    * Total live view time for this month, whether used or not. Includes time that the owner has bought in addition.
@@ -88,6 +90,7 @@ export function planFor(
     cardId: undefined,
     photosUsed: used,
     photosLeft: limit === null ? null : limit - used,
+    hdVideosUsed: 0,
     // Live view ends when a plan is paused. The owner can add it again when the plan resumes.
     hasLiveView: hasLiveView && !isLapsed,
     liveSeconds: hasLiveView && !isLapsed ? liveViewSeconds : 0,
@@ -96,6 +99,10 @@ export function planFor(
     promoCodes: [],
   }
 }
+
+/** Returns how many more videos in HD the plan includes this month. */
+export const hdVideosLeftIn = ({ basicId, hdVideosUsed }: Plan): number =>
+  Math.max(0, hdVideosOf(offerOf(basicId)) - hdVideosUsed)
 
 /** Counts sent photos against the plan's limit, if it has one. */
 export function countSent(plan: Plan, photos = 1): void {
@@ -155,9 +162,9 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
       counter('Image', plan.photosUsed, plan.photosLeft),
       counter('Video', 0, photos && Math.round(photos / 3)),
       counter('HDPhoto', 0, photos),
-      counter('HDVideo', 0, (photos === null ? 10 : 0) + plan.additionalVideos),
+      counter('HDVideo', plan.hdVideosUsed, hdVideosLeftIn(plan) + plan.additionalVideos),
       counter('PhotoOnDemand', 0, plan.photosLeft),
-      counter('VideoOnDemand', 0, plan.photosLeft),
+      counter('VideoOnDemand', 0, 0),
       counter('AdditionalVideoPackage', 0, plan.additionalVideos),
     ],
     benefitInfo: null,

@@ -6,7 +6,12 @@ import type {
   SubscriptionPaymentDetailModel,
   SubscriptionPaymentSummaryModel,
 } from '../../models/plans/payment_models'
-import { calculateIncludedVat, getPlanFeaturePrice, getVatMultiplier } from '../../models/plans/plan_card'
+import {
+  calculateIncludedVat,
+  getPlanFeaturePrice,
+  getVatMultiplier,
+  type PlanCardModel,
+} from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
 import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
 import { isSameMoney } from '../../utils/money'
@@ -116,8 +121,8 @@ interface ItemPrice {
 }
 
 /**
- * Returns the price of an additional photo or video, after the plan's photos or videos are used up. Undefined if there
- * is none. If the server sends no VAT for the item, the plan's VAT rate applies.
+ * Returns the price of a photo or video that the plan doesn't include, or not anymore. Undefined if there is none. If
+ * the server sends no VAT for the item, the plan's VAT rate applies.
  */
 export function getItemPrice(entry: PlanPriceModel, item: ItemType): ItemPrice | undefined {
   const [plain, withVat] = itemPrices[item]
@@ -128,6 +133,10 @@ export function getItemPrice(entry: PlanPriceModel, item: ItemType): ItemPrice |
   const total = price * getVatMultiplier(entry)
   return { total, vatAmount: calculateIncludedVat(total, entry.vatPriceInfo?.vatRate) }
 }
+
+/** Price of each video on demand, including VAT. Undefined if the plan includes some, or offers none. */
+export const getVideoOnDemandPrice = ({ plan, entry }: PlanCardModel): number | undefined =>
+  plan.basicVideoOnDemandLimit ? undefined : getItemPrice(entry, 'odVideo')?.total
 
 /** Creates the price overview for an additional photo or video. Undefined if the plan has no price for one. */
 export function createReceiptForExtraPhotoOrVideo(

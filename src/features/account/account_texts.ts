@@ -51,7 +51,9 @@ export const accountTexts = defineTexts({
   appSettingsTabs: { general: 'General', display: 'Display' },
   appSettingsPlansTitle: 'Plans',
   appSettingsForcedHqOdPhoto: 'Buy videos without asking',
-  appSettingsForcedHqOdPhotoHint: 'When your plan’s videos are used up, each one you ask for is charged right away.',
+  appSettingsForcedHqOdPhotoHint: (price: string | undefined) =>
+    `Each video that your plan doesn’t include is charged right away${price ? `. It costs ${price}` : ''}.`,
+  upTo: (price: string) => `up to ${price}`,
   appSettingsLogInTitle: 'Opening the app',
   biometry: 'Unlock with finger or face',
   biometryHint: 'Or with your phone’s screen lock. Your password works, too.',

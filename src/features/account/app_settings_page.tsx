@@ -4,10 +4,13 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
+import { getItemPrice } from '../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../domain/plans/subscriptions_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
 import {
@@ -17,6 +20,7 @@ import {
   measurementUnit,
 } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
+import { formatMoney, isSameMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
@@ -59,6 +63,7 @@ function GeneralTab() {
   const isDemo = useDependency(CloudProvider).isDemoMode
   const analytics = useDependency(AnalyticsUseCase)
   const purchases = useDependency(AutomaticMediaPurchases)
+  const videoPrice = useVideoPrice()
   const buysAutomatically = useObservableValue(purchases.isOn)
   usePageVisibleEffect(() => void purchases.check())
   const changePurchases = (willBeOn: boolean) => {
@@ -70,7 +75,7 @@ function GeneralTab() {
       <RowGroup title={texts.appSettingsPlansTitle}>
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
-          hint={texts.appSettingsForcedHqOdPhotoHint}
+          hint={texts.appSettingsForcedHqOdPhotoHint(videoPrice)}
           isOn={buysAutomatically}
           onChange={changePurchases}
         />
@@ -78,6 +83,20 @@ function GeneralTab() {
       {!isDemo && <UnlockingGroup />}
     </>
   )
+}
+
+/** Price of a single video. Undefined until it's loaded, or if there is none. */
+function useVideoPrice(): string | undefined {
+  const subscriptions = useDependency(SubscriptionsUseCase)
+  const [{ data: plans = [] }] = useAsyncData(() => subscriptions.getBasicCameraPlans(), subscriptions.cachedCatalog)
+  const prices = plans
+    .flatMap(plan => plan.prices)
+    .flatMap(entry => [getItemPrice(entry, 'odVideo'), getItemPrice(entry, 'hqVideo')])
+    .flatMap(price => price?.total ?? [])
+  if (prices.length === 0) return undefined
+  const highest = Math.max(...prices)
+  const text = formatMoney(highest, plans[0]?.currencyCode)
+  return prices.every(price => isSameMoney(price, highest)) ? text : texts.upTo(text)
 }
 
 /** Setting to unlock the app with the phone's screen lock. Hidden if the phone has none. */

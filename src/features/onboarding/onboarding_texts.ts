@@ -293,6 +293,7 @@ export const onboardingTexts = defineTexts({
     failed: 'The plan didn’t load',
     photos: (count: string) => `${count} photos a month`,
     unlimited: 'Unlimited photos',
+    videoOnDemand: (price: string) => `Each video on demand costs ${price}.`,
     present: 'This is its plan.',
     hasPlan: 'It already has a plan.',
     tip: 'You’ll see the full price before you pay.',

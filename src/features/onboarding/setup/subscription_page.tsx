@@ -4,6 +4,7 @@ import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { getVideoOnDemandPrice } from '../../../domain/plans/receipt'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
@@ -12,6 +13,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
 import { addThousandsSeparators } from '../../../utils/text'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -131,12 +133,16 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
 
 function Plan({ card }: { readonly card: PlanCardModel }) {
   const photos = card.plan.basicImageLimit
+  const videoPrice = getVideoOnDemandPrice(card)
   return (
     <section className={styles.plan} aria-label={card.displayName}>
       <h2 className={text.headlineSmall}>{card.displayName}</h2>
       <p className={text.titleMedium}>{getPlanCardPriceText(card)}</p>
       {photos !== 0 && (
         <p className={text.bodyMedium}>{photos ? texts.photos(addThousandsSeparators(photos)) : texts.unlimited}</p>
+      )}
+      {videoPrice !== undefined && (
+        <p className={text.bodyMedium}>{texts.videoOnDemand(formatMoney(videoPrice, card.currencyCode))}</p>
       )}
     </section>
   )

@@ -1,5 +1,6 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
 import { getLowestCameraPrice } from '../../../domain/plans/additional_camera_price'
+import { getVideoOnDemandPrice } from '../../../domain/plans/receipt'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { has4KVideo } from '../../../models/camera/device_kind'
@@ -21,7 +22,9 @@ export default function UnlimitedPlanPromoPage({
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const lowest = getLowestCameraPrice(card)
-  const { photos, onDemand, onDemand4K, rates, saving } = texts.unlimitedPromo
+  const { photos, onDemand, onDemand4K, videoOnDemand, rates, saving } = texts.unlimitedPromo
+  const requests = has4KVideo(plans.camera.model) ? onDemand4K : onDemand
+  const videoPrice = getVideoOnDemandPrice(card)
   const keep = () => {
     analytics.trackReminder('Keep This Plan', card)
     close()
@@ -49,7 +52,15 @@ export default function UnlimitedPlanPromoPage({
       <p className={`${styles.about} ${text.bodyLarge}`}>{texts.unlimitedPromo.about}</p>
       <ul className={styles.benefits}>
         <Benefit icon={Images} {...photos} />
-        <Benefit icon={Zap} {...(has4KVideo(plans.camera.model) ? onDemand4K : onDemand)} />
+        <Benefit
+          icon={Zap}
+          title={requests.title}
+          about={
+            videoPrice === undefined
+              ? requests.about
+              : `${requests.about} ${videoOnDemand(formatMoney(videoPrice, card.currencyCode))}`
+          }
+        />
         {lowest !== undefined && (
           <Benefit icon={Camera} title={rates.title} about={rates.about(formatMoney(lowest, card.currencyCode))} />
         )}

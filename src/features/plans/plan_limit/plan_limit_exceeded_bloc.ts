@@ -53,8 +53,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
 })
 
 /**
- * Handles a request for a photo or video that exceeds the plan's limit. For photos, offers a larger plan. For videos,
- * offers to buy additional videos. If the camera has no usable plan, opens the page about its plan instead: the server
+ * Handles a request for a photo or video that the plan doesn't include, or not anymore. For photos, offers a larger
+ * plan. For videos, which most plans don't include, offers to buy them. If the camera has no usable plan, opens the page about its plan instead: the server
  * reports that as a reached limit, too.
  */
 export class PlanLimitExceededBloc {
@@ -83,8 +83,10 @@ export class PlanLimitExceededBloc {
 
   async #run(): Promise<void> {
     const { camera, itemType } = this.args
+    const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
     if (!hasPermission(camera, 'changeSubscription')) {
-      this.services.feedback.showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
+      const limit = isVideo && (await this.#isSharedPlanUsable()) ? texts.videoOfOwner : texts.limitOfOwner
+      this.services.feedback.showMessage(limit(camera.name), { type: 'error' })
       return this.close()
     }
     let plan: CameraPlanModel | undefined
@@ -100,9 +102,20 @@ export class PlanLimitExceededBloc {
       void this.services.router.push(cameraPlanInfoRoute, { camera })
       return this.services.feedback.showMessage(texts.needsPlan(camera.name))
     }
-    const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
     const result = isVideo ? await this.#offerVideos(plan, itemType) : await this.#offerPlan()
     this.close(result)
+  }
+
+  /**
+   * Whether the owner's plan is running and paid. Also true if that can't be found out. Doesn't add the plan to
+   * `DevicePlansStore`: an unpaid one would count as the user's own bill.
+   */
+  async #isSharedPlanUsable(): Promise<boolean> {
+    const request = this.services.subscriptions.getCameraPlans([this.args.camera.id])
+    return this.services.feedback.whileLoading(request).then(
+      ([plan]) => isPlanUsable(plan),
+      () => true,
+    )
   }
 
   async #offerPlan(): Promise<PlanLimitExceededPageResult | undefined> {

@@ -5,6 +5,7 @@ export const planLimitTexts = defineTexts({
   limitReachedLate: (device: string, isVideo: boolean) =>
     `${device} can’t send the ${isVideo ? 'video' : 'photo'} now. Ask again to see why.`,
   limitOfOwner: (device: string) => `${device} can’t send this now. Ask its owner to check the plan.`,
+  videoOfOwner: (device: string) => `The plan of ${device} doesn’t include this video. Only its owner can buy more.`,
   needsPlan: (device: string) => `${device} needs a running plan for this.`,
   planNotLoaded: 'The plan didn’t load. Try again.',
 
@@ -13,10 +14,10 @@ export const planLimitTexts = defineTexts({
   photoLimitUpgradeTo: (plan: string) => `Get ${plan}`,
   actionUpgrade: 'See plans',
 
-  purchaseTitle: 'No videos left',
+  purchaseTitle: 'Buy this video?',
   purchaseMessage: (one: string | undefined, packageOf30: string | undefined) => {
     const prices = [one && `one costs ${one}`, packageOf30 && `30 cost ${packageOf30}`].filter(Boolean).join(', ')
-    return `The plan’s videos are used up. You can buy more${prices && `: ${prices}`}.`
+    return `The plan doesn’t include it${prices && `: ${prices}`}.`
   },
   purchaseActions: { one_video: 'One video', package: (count: number) => `${count} videos` },
   doNotAskAgain: 'Buy single videos without asking until I log out',

@@ -22,7 +22,7 @@ interface Answer {
   readonly dontAskAgain: boolean
 }
 
-/** Offers to buy the requested video or a package of videos, after the plan's videos are used up. */
+/** Offers to buy the requested video, which the plan doesn't include, or a package of videos. */
 export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
   const [shownPackagePrice, setShownPackagePrice] = useState<string>()
   useEffect(() => void packagePrice.then(price => setShownPackagePrice(price || undefined)), [packagePrice])
