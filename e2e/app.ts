@@ -77,7 +77,10 @@ export const cloud = {
   /** Gives a device free live view minutes. */
   giveLiveView: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/gift`),
   plan: async (device: string) =>
-    (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
+    (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as {
+      hasLiveView: boolean
+      expiresAt: number
+    },
   /** Raises the monthly prices of plans and live view by this amount. */
   raisePrices: (by: number) => control('PUT', 'mark-up', by),
   /** Sets the user's payment cards, by their last four digits, and the amount that the user owes. */

@@ -1,5 +1,4 @@
 import { forUsers, ok, ownState } from '../family'
-import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { deviceOf, ownDevices } from './devices'
 
@@ -13,12 +12,12 @@ const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
 export default forUsers({
   [`GET ${subscriptions}/low-number-of-remaining-photos`]: call => {
     const device = ownDevices(call).find(each => runningLow(call).has(each))
-    if (!device) return ok()
+    if (!device?.plan) return ok()
     return ok({
       physicalDeviceIdentifier: device.key,
       cameraName: device.name,
       leftAmount: 12,
-      expirationUnixDatetime: Math.floor((Date.now() + 9 * dayMs) / 1000),
+      expirationUnixDatetime: device.plan.expiresAt / 1000,
       isTopOffPackage: false,
     })
   },

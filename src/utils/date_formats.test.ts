@@ -7,7 +7,6 @@ import {
   formatDateWithMonthName,
   formatEpochMilliseconds,
   formatRange,
-  formatRegionalDate,
   galleryDateLabel,
 } from './date_formats'
 
@@ -77,13 +76,11 @@ it('uses the format of the user’s region', () => {
   const all = () => [
     formatDate({ year: 2024, month: 3, day: 4 }),
     formatDateWithMonthName({ year: 2024, month: 3, day: 4 }),
-    formatRegionalDate(moment, '/', 'number'),
-    formatRegionalDate(moment, '-', 'name'),
     formatEpochMilliseconds(moment),
   ]
-  expect(all()).toEqual(['03/04/2024', 'Mar\u00a04,\u00a02024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
+  expect(all()).toEqual(['03/04/2024', 'Mar\u00a04,\u00a02024', '2024-06-01 00:04:05'])
   AppConfig.userRegion = 'eu'
-  expect(all()).toEqual(['04/03/2024', '4\u00a0Mar\u00a02024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
+  expect(all()).toEqual(['04/03/2024', '4\u00a0Mar\u00a02024', '01-06-2024 00:04:05'])
 })
 
 it.each([

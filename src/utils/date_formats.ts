@@ -19,16 +19,10 @@ export interface TimeOfDay {
 }
 
 /** "05/31/2024" in the US region, else "31/05/2024". */
-export function formatDate(date: CalendarDay): string {
-  return inRegionOrder(date, padToTwoDigits(date.month), '/')
-}
-
-/**
- * Date in the phone's time zone: "05/31/2024" or "May-31-2024" in the US region, else "31/05/2024" or "31-May-2024".
- */
-export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
-  const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
-  return inRegionOrder(date, month === 'number' ? padToTwoDigits(date.month) : getShortMonthName(date), separator)
+export function formatDate({ year, month, day }: CalendarDay): string {
+  const parts = [padToTwoDigits(month), padToTwoDigits(day)]
+  if (AppConfig.userRegion === 'eu') parts.reverse()
+  return [...parts, year].join('/')
 }
 
 /** In the phone's time zone: "2024-05-31 15:04:05" in the US region, else "31-05-2024 15:04:05". */
@@ -123,12 +117,6 @@ let twelveHours: boolean | undefined
 export function shouldUse12HourClock(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours
-}
-
-function inRegionOrder({ year, day }: CalendarDay, month: string, separator: string): string {
-  const dayText = padToTwoDigits(day)
-  const [first, second] = AppConfig.userRegion === 'us' ? [month, dayText] : [dayText, month]
-  return `${first}${separator}${second}${separator}${year}`
 }
 
 function monthAndYear(date: CalendarDay): string {

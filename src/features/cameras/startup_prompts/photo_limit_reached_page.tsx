@@ -12,7 +12,8 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { formatRegionalDate } from '../../../utils/date_formats'
+import { getBillingDateFromEpochMs } from '../../../utils/billing_dates'
+import { formatDate } from '../../../utils/date_formats'
 import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -64,7 +65,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const model = camera?.model
   const storageHint =
     model !== undefined && hasInternalStorage(model) ? texts.photoLimitNote.internal : texts.photoLimitNote.sdCard
-  const renewalDate = formatRegionalDate(low.expirationUnixDatetime * 1000, '/', 'number')
+  const renewalDate = formatDate(getBillingDateFromEpochMs(low.expirationUnixDatetime * 1000))
   return (
     <PageFrame
       title={texts.photoLimitTitle}
