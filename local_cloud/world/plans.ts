@@ -137,7 +137,8 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
   const isRenewing = plan.status === 'Active' || plan.status === 'DowngradingActive'
   return {
     currencyCode: market.currencyCode,
-    finalPrice: monthPrice(offer, plan.duration, plan.place, { ...market, markUp: 0 }),
+    // The devices of a bundle share its price.
+    finalPrice: offer.bundle ? 0 : monthPrice(offer, plan.duration, plan.place, { ...market, markUp: 0 }),
     finalPhotoLimit: photos,
     basicPlan: basicPlanToJson(offer, { ...market, markUp: 0 }, plan.place),
     cameraPlan: {

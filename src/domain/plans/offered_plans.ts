@@ -1,4 +1,4 @@
-import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
+import { type CameraPlanModel, getSharedBundlePrice, priceForPeriod } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel, PlanTransitionModel } from '../../models/plans/basic_camera_plan_model'
 import {
   buildPlanCardList,
@@ -10,6 +10,7 @@ import {
   type PlanCardModel,
 } from '../../models/plans/plan_card'
 import { cameraTierFor } from './additional_camera_price'
+import { calculateBundlePriceWithoutVat } from './bundle_price'
 
 // Finds the plans that a device can switch to, and compares them with its current plan.
 
@@ -55,7 +56,12 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
         cameraTier: cameraTier || undefined,
         currentPrice: isCurrent(target) ? currentPrice : undefined,
       }
-      return (plan && buildPlanCardModel(plan, category, target.duration, options)) || []
+      const card = plan && buildPlanCardModel(plan, category, target.duration, options)
+      if (!card) return []
+      const deviceCount = plan.bundleInfo?.numberDevicesInBundle ?? 0
+      return isCurrent(target) && getSharedBundlePrice(currentPlan)
+        ? { ...card, currentPrice: calculateBundlePriceWithoutVat(card, deviceCount) }
+        : card
     })
     .sort(comparePlanCards)
 }

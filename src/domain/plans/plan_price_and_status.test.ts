@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { getAmountDueOnDate, getDateOfSeparateLiveViewCharge } from './plan_price_and_status'
 
@@ -43,4 +43,48 @@ it.each([
 ])('knows the amount that is due for %s', (_, subscription, day, amount) => {
   const plans = [{ plan: planWith(subscription), category: '' }]
   expect(getAmountDueOnDate(Temporal.PlainDate.from(day), undefined, plans)).toBe(amount)
+})
+
+describe('a bundle that costs $21 for three devices, and $7 for each further one', () => {
+  const entry = { duration: 1, price: 7, deviceSubscriptionType: ['SCOUT'] }
+  const basicPlan = {
+    id: 4,
+    name: 'B',
+    displayName: 'B',
+    features: [{ featureId: 2, name: 'LiveView', price: 5 }],
+    prices: [entry, { ...entry, isAdditionalCameraPrice: true }],
+    bundleInfo: { bundlePrice: { price: 21, basicCountOfCameraSubscriptionInBundle: 3 } },
+  }
+  const member = (day: number, more = {}, subscription = {}) => ({
+    category: 'SCOUT',
+    plan: CameraPlanModel.parse({
+      finalPrice: 0,
+      basicPlan,
+      ...more,
+      cameraPlan: {
+        duration: 1,
+        status: 'Active',
+        subscriptionUnixDatetime: Date.UTC(2026, 0, day),
+        expirationDate: Date.UTC(2026, 1, day),
+        daysTillLimitReset: day + 16,
+        ...subscription,
+      },
+    }),
+  })
+  const liveView = { featureExtensionSubscription: [2] }
+  const three = [member(4, liveView), member(4, liveView), member(4)]
+
+  it.each([
+    ['three devices, two of them with live view', three, 31],
+    ['four devices', [...three, member(4)], 38],
+    ['a fourth device with a price of its own', [...three, member(4, { finalPrice: 7 })], 38],
+    ['a device that pauses', [member(4, {}, { status: 'ExpiringActive' }), member(4), member(4)], 21],
+    ['another device that was added later', [member(9), ...three], 31],
+  ])('is counted once: %s', (_, plans, amount) => {
+    expect(getAmountDueOnDate(Temporal.PlainDate.from('2026-02-04'), undefined, plans)).toBe(amount)
+  })
+
+  it('is charged for a device that was added later on the day of that device', () => {
+    expect(getAmountDueOnDate(Temporal.PlainDate.from('2026-02-09'), undefined, [member(9), ...three])).toBe(7)
+  })
 })

@@ -3,6 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   type CameraPlanModel,
   getPlanCatalogPrice,
+  getSharedBundlePrice,
   hasLiveViewFeature,
   priceForPeriod,
   transmissionFor,
@@ -12,6 +13,7 @@ import type { Model } from '../../models/camera/product_model_and_device_type'
 import { liveViewFeature } from '../../models/plans/basic_camera_plan_model'
 import { calculatePriceWithVat, getPlanFeaturePrice } from '../../models/plans/plan_card'
 import { getBillingDateFromEpochMs, getDaysUntilDate, getTodayInUtc } from '../../utils/billing_dates'
+import { getShareOfBundlePrice } from './bundle_price'
 
 // Derives what users need to know from a device's plan: its price, its next charge, and whether it continues.
 
@@ -34,8 +36,10 @@ export function getAmountDueOnDate(
     const { cardInfo } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
     const { kind, day: next } = getPlanRenewalStatus(plan)
-    const price = getBillingPeriodPrice(plan, category)
-    if (next?.equals(day) && (kind === 'runs' || kind === 'changes')) {
+    if (next?.equals(day) && isRenewed(plan)) {
+      const price = getSharedBundlePrice(plan)
+        ? getShareOfBundlePrice(plan, category, countOlderInBundle(plan, plans))
+        : getBillingPeriodPrice(plan, category)
       if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
@@ -45,7 +49,26 @@ export function getAmountDueOnDate(
   return sum || undefined
 }
 
-/** Price of one billing period, including VAT. */
+/** Number of devices that were in the device's bundle before it and stay there. */
+const countOlderInBundle = (plan: CameraPlanModel, plans: readonly PlanOfDevice[]): number =>
+  plans
+    .map(other => other.plan)
+    .filter(other => other.basicPlan?.id === plan.basicPlan?.id && getSharedBundlePrice(other) && isRenewed(other))
+    .sort((one, other) => startOf(one) - startOf(other))
+    .indexOf(plan)
+
+const startOf = ({ cameraPlan }: CameraPlanModel): number => cameraPlan?.subscriptionUnixDatetime ?? 0
+
+/** Whether a charge follows the current billing period, for this plan or for the one that it changes to. */
+function isRenewed(plan: CameraPlanModel): boolean {
+  const { kind } = getPlanRenewalStatus(plan)
+  return kind === 'runs' || kind === 'changes'
+}
+
+/**
+ * Price of one billing period, including VAT. For a device that shares the price of a bundle, it's the price of the
+ * whole bundle.
+ */
 export function getBillingPeriodPrice(plan: CameraPlanModel, category: string): number | undefined {
   const price = priceForPeriod(plan)
   const entry = getPlanCatalogPrice(plan, category)

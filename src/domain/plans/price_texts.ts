@@ -1,5 +1,5 @@
-import { defineTexts } from '../../kernel/texts'
-import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
+import { type CameraPlanModel, getSharedBundlePrice } from '../../models/camera/camera_plan_model'
 import { displayPrice, type PlanCardModel } from '../../models/plans/plan_card'
 import { formatMoney } from '../../utils/money'
 import { getMonthlyLiveViewPrice } from './plan_price_and_status'
@@ -7,15 +7,20 @@ import { getMonthlyLiveViewPrice } from './plan_price_and_status'
 export const priceTexts = defineTexts({
   free: 'Free',
   aMonth: (price: string) => `${price} a month`,
+  aMonthTogether: (price: string, deviceCount: number) =>
+    `${price} a month for ${pluralizeWithCount(deviceCount, 'device', 'devices')}`,
   aYear: (price: string) => `${price} a year`,
   andLiveView: (price: string) => `, live view ${price}`,
   andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
 })
 
-/** Price of a device's current plan: "$15 a month", "$48 a year". */
-export function getPlanPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
+/** Price of a device's current plan: "$15 a month", "$48 a year", "$21 a month for 3 devices". */
+export function getPlanPriceText(plan: CameraPlanModel, price: number): string {
+  const { currencyCode, cameraPlan } = plan
   const money = formatMoney(price, currencyCode)
   if (price === 0) return priceTexts.free
+  const bundle = getSharedBundlePrice(plan)
+  if (bundle) return priceTexts.aMonthTogether(money, bundle.basicCountOfCameraSubscriptionInBundle)
   const { duration = 1 } = cameraPlan ?? {}
   // Other billing periods aren't sold anymore and have no text.
   return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money

@@ -3,6 +3,8 @@ import { priceTexts } from '../../domain/plans/price_texts'
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 import { addThousandsSeparators } from '../../utils/text'
 
+const bundleCharge = 'You still pay for the bundle while other devices use it.'
+
 export const plansTexts = defineTexts({
   ...priceTexts,
   ...paymentProtectionTexts,
@@ -361,12 +363,13 @@ export const plansTexts = defineTexts({
       `This month’s ${what} are used up. You get new ones ${when}, or with a larger plan.`,
     changes: (plan: string, when: string) => `It changes to ${plan} ${when}.`,
     changesAfterPause: (plan: string) => `It changes to ${plan} after the pause.`,
-    pauses: (when: string, resume: string | undefined) =>
+    pauses: (when: string, resume: string | undefined, isInBundle: boolean) =>
       resume
         ? `It pauses ${when} and starts again on ${resume}.`
-        : `It pauses ${when}, until you start it again. Nothing is charged after that.`,
+        : `It pauses ${when}, until you start it again. ${isInBundle ? bundleCharge : 'Nothing is charged after that.'}`,
     paused: 'It’s paused, and nothing is charged. Start it again whenever you like.',
     pausedUntil: (date: string) => `It’s paused until ${date}, and nothing is charged until then.`,
+    pausedInBundle: (until: string | undefined) => `It’s paused${until ? ` until ${until}` : ''}. ${bundleCharge}`,
     unpaid: 'The last charge didn’t go through.',
     unpaidHint: {
       camera: 'The camera may stop sending until it’s paid.',
@@ -447,6 +450,7 @@ export const plansTexts = defineTexts({
       'While it’s paused, you can’t feed or change feeding times, and nothing is charged. Programs and settings stay.',
     weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
   },
+  bundleCharge,
   pauseEndsLiveView: 'Live view ends then. You can add it again after the pause.',
   pauseOption: (months: number) =>
     months === 0 ? 'Until I start it again' : pluralizeWithCount(months, 'month', 'months'),
@@ -457,8 +461,9 @@ export const plansTexts = defineTexts({
   pauseStaysOpen: 'You can start it again or change this whenever you like.',
   pauseOpenUntil: (date: string) => `You can cancel this until ${date}. After that, start it again whenever you like.`,
   pauseQuestion: (device: string) => `Pause ${device}?`,
-  pauseFromDay: (date: string, resume: string | undefined) =>
-    `It’s paid for and works until ${date}.${resume ? ` It starts again on ${resume}, and you’ll be charged for it then.` : ''}`,
+  pauseFromDay: (date: string) => `It’s paid for and works until ${date}.`,
+  pauseUntilDay: (resume: string) => `It starts again on ${resume}, and you’ll be charged for it then.`,
+  pauseInBundleUntilDay: (resume: string) => `It starts again on ${resume}.`,
   pauseWithoutEnd: {
     camera: 'It won’t send anything until you start it again.',
     feeder: 'You can’t feed or change feeding times until you start it again.',

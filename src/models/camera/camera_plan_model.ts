@@ -117,10 +117,14 @@ export function isPlanUsable(plan: Pick<CameraPlanSummaryModel, 'cameraPlan'> | 
   return status !== undefined && status !== 'reactivation' && status !== 'activeNotPaid'
 }
 
-/** Price for one billing period, without VAT. */
-export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlanModel): number | undefined {
-  const bundle = basicPlan?.bundleInfo?.bundlePrice
-  const monthly = bundle && finalPrice === 0 ? bundle.price : finalPrice
+/** The price that the device shares with others. Undefined if the device has a price of its own. */
+export const getSharedBundlePrice = ({ basicPlan, finalPrice }: CameraPlanModel) =>
+  finalPrice === 0 ? basicPlan?.bundleInfo?.bundlePrice : undefined
+
+/** Price for one billing period, without VAT. For devices that share the price of a bundle, it's that price. */
+export function priceForPeriod(plan: CameraPlanModel): number | undefined {
+  const { finalPrice, cameraPlan } = plan
+  const monthly = getSharedBundlePrice(plan)?.price ?? finalPrice
   return monthly === undefined ? undefined : monthly * (cameraPlan?.duration || 1)
 }
 

@@ -21,7 +21,7 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { type CameraPlanModel, getSharedBundlePrice } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { getWayToResumeSetup } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -211,16 +211,18 @@ function describeOutlook(
   const next = getUpcomingPlanName(plan, upcoming)
   const afterPause = next ? ` ${texts.course.changesAfterPause(next)}` : ''
   const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
+  const isInBundle = getSharedBundlePrice(plan) !== undefined
   const liveView = liveViewDay ? ` ${texts.course.liveViewCharge(formatBillingDate(liveViewDay))}` : ''
   switch (kind) {
     case 'unpaid':
       return texts.course.unpaid
     case 'paused':
+      if (isInBundle) return texts.course.pausedInBundle(resume) + afterPause
       return (resume ? texts.course.pausedUntil(resume) : texts.course.paused) + afterPause
     case 'changes':
       return texts.course.changes(next ?? texts.anotherPlan, when) + liveView
     case 'pauses':
-      return texts.course.pauses(when, resume) + afterPause + liveView
+      return texts.course.pauses(when, resume, isInBundle) + afterPause + liveView
     case 'runs': {
       if (!usedUp) {
         if (next) return texts.course.changes(next, when) + liveView

@@ -5,7 +5,11 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
 import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
+import {
+  getSharedBundlePrice,
+  hasLiveViewFeature,
+  hasMultiDeviceDiscount,
+} from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -46,7 +50,8 @@ const pauseEvents = {
 } as const
 
 /**
- * Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause.
+ * Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause,
+ * except for a bundle that other devices still use.
  */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<PlanPausePageArgs, 'paused'>) {
   const router = useRouter()
@@ -64,6 +69,8 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const sendReason = useSendSurveyAnswer()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
   const visit = useOnPageAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
+  const isInBundle = getSharedBundlePrice(plan) !== undefined
+  const kind = deviceTypeOf(camera.model)
   const period = chosen === undefined ? '' : periodNames[chosen]
 
   const confirmPause = async (kind: 'new' | 'running', { from }: PlanPause, until: Temporal.PlainDate | undefined) => {
@@ -74,7 +81,12 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       message:
         kind === 'running'
           ? texts.pauseWithoutEnd[deviceTypeOf(camera.model)]
-          : texts.pauseFromDay(formatBillingDate(from), until && formatBillingDate(until)),
+          : [
+              texts.pauseFromDay(formatBillingDate(from)),
+              until && texts[isInBundle ? 'pauseInBundleUntilDay' : 'pauseUntilDay'](formatBillingDate(until)),
+            ]
+              .filter(Boolean)
+              .join(' '),
       action: texts.actionPause,
     })
     analytics.track(isSure ? events.agreed : events.declined, camera, isSure ? { 'Selected Time Period': period } : {})
@@ -137,7 +149,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       {pause ? (
         <>
           <p className={`${styles.about} ${text.bodyMedium}`}>
-            {texts.pauseAbout[deviceTypeOf(camera.model)]}
+            {isInBundle ? `${texts.pausePlanHint[kind]} ${texts.bundleCharge}` : texts.pauseAbout[kind]}
             {pause.kind !== 'running' &&
               supportsLiveView(camera.model) &&
               hasLiveViewFeature(plan) &&
@@ -159,7 +171,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
               />
             ))}
           </div>
-          {chosen !== undefined && <Days pause={pause} months={chosen} isPresent={chosen === currentOption} />}
+          {chosen !== undefined && (
+            <Days pause={pause} months={chosen} isPresent={chosen === currentOption} isInBundle={isInBundle} />
+          )}
         </>
       ) : (
         <p className={`${styles.about} ${text.bodyLarge}`}>{texts.cannotPause}</p>
@@ -172,15 +186,16 @@ interface DaysProps {
   readonly pause: PlanPause
   readonly months: SuspensionOption
   readonly isPresent: boolean
+  readonly isInBundle: boolean
 }
 
 /** Start and end date of the selected pause. */
-function Days({ pause, months, isPresent }: DaysProps) {
+function Days({ pause, months, isPresent, isInBundle }: DaysProps) {
   const until = isPresent ? pause.until : getPlanResumeDate(pause, months)
   const from = formatBillingDate(pause.from)
   const isOpenEndPlanned = pause.kind === 'planned' && months === 0
   const notes = [
-    until && texts.chargedAfterPause,
+    until && !isInBundle && texts.chargedAfterPause,
     pause.kind !== 'running' && (isOpenEndPlanned ? texts.pauseOpenUntil(from) : texts.pauseStaysOpen),
   ].filter(Boolean)
   return (

@@ -13,7 +13,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
-import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { type CameraPlanModel, getSharedBundlePrice } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import type { CardModel } from '../../../models/plans/payment_card_model'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -131,7 +131,8 @@ export class CameraPlanActionsBloc {
     const { kind, day } = plan ? getPlanRenewalStatus(plan) : {}
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
-    const price = getBillingPeriodPrice(plan, modelName)
+    // In a bundle, the device costs nothing more if it continues.
+    const price = getSharedBundlePrice(plan) ? undefined : getBillingPeriodPrice(plan, modelName)
     const isSure = await this.services.feedback.dialog(ConfirmationDialog, {
       title: title(name),
       message: message(
