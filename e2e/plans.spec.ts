@@ -570,7 +570,7 @@ test('starts a bundle, and later adds a camera to it, whose prepaid year ends at
   }
   await openPlan(page, 'Cedar Knob')
   await chooseBundle()
-  await expect(page.getByText('Cedar Knob keeps its yearly plan and isn’t part of this bundle.')).toBeVisible()
+  await expect(page.getByText('Cedar Knob has a yearly plan and isn’t part of this bundle.')).toBeVisible()
   for (const name of ['Turnip Patch', 'Beaver Dam', 'Duck Pond']) await page.getByRole('checkbox', { name }).tap()
   await page.getByRole('button', { name: 'Next' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()

@@ -302,7 +302,7 @@ export const plansTexts = defineTexts({
     count > 0
       ? `Choose at least ${pluralizeWithCount(count, 'other device', 'other devices')}. Each additional device is ${price} a month.`
       : `Each additional device is ${price} a month.`,
-  notInBundle: (device: string) => `${device} keeps its yearly plan and isn’t part of this bundle.`,
+  notInBundle: (device: string) => `${device} has a yearly plan and isn’t part of this bundle.`,
   bundleSum: (count: number, price: string) => `${pluralizeWithCount(count, 'device', 'devices')}: ${price} a month`,
   selectAll: 'All',
   selectedCount: (count: number) => `${count} selected`,
