@@ -9,6 +9,8 @@ import type { DurableRecord, DurableStore } from './durable_store'
 export class InMemoryDurableStore implements Pick<DurableStore, 'read' | 'change' | 'set'> {
   /** Rejects changes, like a browser whose storage is full. */
   isFull = false
+  /** Makes the next change be stored although it rejects, as on a slow phone. */
+  isLate = false
 
   constructor(private readonly storage = new InMemorySynchronousStorage()) {}
 
@@ -20,6 +22,10 @@ export class InMemoryDurableStore implements Pick<DurableStore, 'read' | 'change
     const value = update(this.#read(record))
     if (this.isFull) throw new DOMException('full', 'QuotaExceededError')
     this.storage.set(`durable.${record.key}`, value === undefined ? undefined : JSON.stringify(value))
+    if (this.isLate) {
+      this.isLate = false
+      throw new Error('The database does not respond')
+    }
     return value
   }
 

@@ -224,11 +224,15 @@ it.each([
   expect(send.mock.calls.map(([each]) => each)).toEqual([removeLiveView, expect.anything(), restoreLiveView])
 })
 
-it('sends nothing if the purchase can’t be stored', async () => {
+it('sends nothing if the purchase can’t be stored, and forgets it if it’s stored too late', async () => {
   const { send, pay, durableStore, purchases } = setUp()
   durableStore.isFull = true
   await expect(pay()).resolves.toEqual({ outcome: 'notStored' })
+  durableStore.isFull = false
+  durableStore.isLate = true
+  await expect(pay()).resolves.toEqual({ outcome: 'notStored' })
   expect([send.mock.calls.length, purchases.pending.value]).toEqual([0, []])
+  await expect(pay()).resolves.toMatchObject({ outcome: 'paid' })
 })
 
 it('shows a pending purchase only to the user who has sent it', async () => {

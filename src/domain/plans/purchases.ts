@@ -127,6 +127,8 @@ export class PurchaseProcessor {
       })
     } catch (error) {
       AppLogger.w(`The purchase was not sent, because it can't be stored: ${error}`)
+      // A slow phone may store it later. It would then block the next try.
+      void this.#changePending(pending => pending.filter(({ at }) => at !== purchase.at)).catch(() => {})
       return { outcome: 'notStored' }
     }
     if (isBlocked) return { outcome: 'otherPayment' }

@@ -124,9 +124,14 @@ it('charges the chosen card, but nothing if another bill has become due since th
   expect(repayArrears).toHaveBeenCalledExactlyOnceWith(otherCard)
 })
 
-it('sends nothing if the payment can’t be stored', async () => {
+it('sends nothing if the payment can’t be stored, and forgets it if it’s stored too late', async () => {
   const { debts, durableStore, repayArrears } = setUp()
   durableStore.isFull = true
   await expect(debts.pay(8)).resolves.toBe('notStored')
+  durableStore.isFull = false
+  durableStore.isLate = true
+  await expect(debts.pay(8)).resolves.toBe('notStored')
   expect(repayArrears).not.toHaveBeenCalled()
+  await expect(debts.pay(8)).resolves.toBe('paid')
+  expect(repayArrears).toHaveBeenCalledOnce()
 })

@@ -172,6 +172,8 @@ export class UnpaidBillsUseCase {
       return isFirst ? payment : first
     } catch (error) {
       AppLogger.w(`The payment of the bills was not sent, because it can't be stored: ${error}`)
+      // A slow phone may store it later. The next try would then wait for its result.
+      void this.#forget(payment)
       return undefined
     }
   }
@@ -193,12 +195,17 @@ export class UnpaidBillsUseCase {
       checkPayment,
       signal: this.#abort.signal,
     })
-    // If this fails, the app checks the payment again at its next start. Another window may have sent a new payment.
-    await this.pendingPayments
-      .change(debtPayments, current => current.filter(({ at }) => at !== payment.at))
-      .catch(error => AppLogger.w(`A completed payment of bills is still stored: ${error}`))
+    await this.#forget(payment)
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
+  }
+
+  /** Never rejects: if this fails, the app checks the payment again at its next start. */
+  async #forget(payment: PendingDebtPayment): Promise<void> {
+    await this.pendingPayments
+      // Another window may have sent a new payment.
+      .change(debtPayments, current => current.filter(({ at }) => at !== payment.at))
+      .catch(error => AppLogger.w(`A payment of bills is still stored: ${error}`))
   }
 
   get #unpaidDevices(): readonly string[] {
