@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getDeviceReplacementProgress } from './device_replacement'
+import { getDeviceReplacementProgress, hasDeviceReplacementEnded } from './device_replacement'
 
 const done = { isSettingsTransferred: true, isLocationTransferred: true }
 
@@ -22,6 +22,8 @@ test.each([
     [true, false, true],
   ],
   ['a failed replacement', { status: 'failed', isSettingsTransferred: true }, [true, false, false]],
+  ['a canceled replacement', { status: 'canceled' }, [false, false, false]],
 ] as const)('returns the progress of %s', (_, progress, [settings, location, media]) => {
   expect(getDeviceReplacementProgress(progress, true)).toEqual({ settings, location, media })
+  expect(hasDeviceReplacementEnded(progress)).toBe(media !== undefined)
 })

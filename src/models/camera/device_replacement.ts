@@ -76,6 +76,9 @@ const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransfe
   isSettingsTransferred === false ||
   isLocationTransferred === false
 
+/** Whether the replacement has ended before the server has moved everything. */
+const hasStoppedEarly = ({ status }: Progress): boolean => status === 'failed' || status === 'canceled'
+
 /**
  * Whether the server is still moving photos. If the old device has none, the server is done as soon as it has moved the
  * plan.
@@ -118,7 +121,7 @@ export function getDeviceReplacementProgress(
 ) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
   // If the server has given up the replacement, the parts that are still pending have failed, too.
-  const hasStopped = status === 'failed'
+  const hasStopped = hasStoppedEarly(progress)
   const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
   return {
     settings: isSettingsTransferred ?? (hasStopped ? false : undefined),
@@ -129,7 +132,7 @@ export function getDeviceReplacementProgress(
 
 /** Whether the replacement has ended, successfully or not. */
 export const hasDeviceReplacementEnded = (record: Progress): boolean =>
-  record.status === 'failed' ||
+  hasStoppedEarly(record) ||
   (canStartSettingsTransfer(record) &&
     record.isSettingsTransferred !== undefined &&
     record.isLocationTransferred !== undefined)

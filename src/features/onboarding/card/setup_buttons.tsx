@@ -10,7 +10,7 @@ import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getWayToResumeSetup, type WayToResumeSetup } from '../../../models/camera/device_activation_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import { isPlanTransferPending } from '../../../models/camera/device_replacement'
+import { hasDeviceReplacementEnded, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { openDeviceSetup, openPlanTransferPage, resumeDeviceActivation } from '../onboarding_api'
@@ -84,7 +84,9 @@ export const shouldAskForDeviceLocation = (camera: AppCameraModel): boolean =>
   camera.subscription?.subscriptionStatus !== 'activeNotPaid' &&
   !hasValidLocation(camera) &&
   // Wait until the app has tried to copy the location of the replaced device.
-  (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
+  (!camera.activeDeviceReplacement ||
+    camera.activeDeviceReplacement.isLocationTransferred !== undefined ||
+    hasDeviceReplacementEnded(camera.activeDeviceReplacement))
 
 export function SetDeviceLocationButton({ camera }: SetupButtonProps) {
   const router = useRouter()
