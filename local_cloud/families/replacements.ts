@@ -51,14 +51,18 @@ export default forUsers({
       updatedAt: isoText(movedAt ?? onboardedAt),
     })
   },
-  /** Moves the old device's plan to the new device at once, and its photos and videos after some time. */
+  /** Moves the old device's plan to the new device and suspends the old one. Photos and videos follow after some time. */
   'POST /api/v1/subscription-management/camera-subscriptions/transfer': call => {
     const body = call.body as Record<'OldDevicePhysicalIdentifier' | 'NewDevicePhysicalIdentifier', string>
     const { device, replacement } = findReplacement(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)
     if (replacement.status !== 'OnboardingCompleted') throw new Refusal(409, 'DeviceReplacementAlreadyCompleted')
     const [old] = devicesNamed(call, [body.OldDevicePhysicalIdentifier])
     device.plan = old?.plan
-    if (old) old.plan = undefined
+    if (old) {
+      old.plan = undefined
+      old.traits.add('suspended')
+      delete old.setup
+    }
     const moving = call.cloud.world.media.filter(media => media.device === old)
     replacement.imageCount = moving.length
     replacement.movedAt = Date.now()

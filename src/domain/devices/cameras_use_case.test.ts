@@ -205,6 +205,14 @@ it('loads a single device with its details, appends a new one, and removes one t
   expect(shown()).toHaveLength(1)
 })
 
+it('finds a suspended device, which the list leaves out, with the firmware on which its settings depend', async () => {
+  responses[paths.devices] = [device(7, { lifecycleState: 'Suspended' })]
+  responses[paths.status] = { cameraStatuses: [{ physicalDeviceIdentifier: 'id7', firmwareVersion: '2.1' }] }
+  await cameras.load()
+  expect(await cameras.find('id7')).toMatchObject({ name: 'Camera 7', firmware: '2.1' })
+  expect(shown()).toEqual([])
+})
+
 it('adds the details of a single device to a newer list that was loaded meanwhile', async () => {
   let resolveStatus = (_: unknown) => {}
   const status = responses[paths.status]

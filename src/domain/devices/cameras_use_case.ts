@@ -119,6 +119,17 @@ export class CamerasUseCase {
   }
 
   /**
+   * Returns a device of the user. The list leaves out suspended devices, so they are loaded, with their status, but
+   * without their plan. Undefined if the user doesn't have the device any more.
+   */
+  async find(id: string, signal?: AbortSignal): Promise<AppCameraModel | undefined> {
+    const listed = this.services.devices.cameras.find(id)
+    if (listed) return listed
+    const device = await this.services.cloud.send(getCameraById(id), { signal })
+    return device && { ...fromCameraModel(device), ...(await this.#getStatuses([device], signal)).get(id) }
+  }
+
+  /**
    * Loads the date when the device was set up, as ISO 8601 text. There is no data from before this date. Undefined if
    * the request fails. Each device needs a request of its own, so the date is loaded only when it's needed, and then
    * cached.

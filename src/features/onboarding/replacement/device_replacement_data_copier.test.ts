@@ -37,10 +37,9 @@ function start({ status = 'Completed', newCameraFields = {} } = {}) {
   const flags: DeviceReplacementStepResults[] = []
   const failures: AppFailure[] = []
   const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
-  cameras.setCached([
-    device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...newCameraFields }),
-    device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
-  ])
+  cameras.setCached([device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...newCameraFields })])
+  // The list leaves out the old camera, which the server has suspended.
+  const old = device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' })
   const preferences = createInMemoryPreferenceStore()
   const sentFlags = () => Object.assign({}, ...flags)
   const cloud = {
@@ -84,7 +83,7 @@ function start({ status = 'Completed', newCameraFields = {} } = {}) {
     .bind(CloudProvider, () => cloud as never)
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
-    .bind(CamerasUseCase, () => ({}) as never)
+    .bind(CamerasUseCase, () => ({ find: async (id: string) => (id === 'old' ? old : cameras.find(id)) }) as never)
     .bind(SettingsUseCase, () => ({ load }) as never)
     .bind(
       SettingsChangeQueue,

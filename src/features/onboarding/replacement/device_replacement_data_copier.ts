@@ -226,9 +226,7 @@ export class DeviceReplacementDataCopier {
   }
 
   async #deviceOf(id: string): Promise<AppCameraModel> {
-    const { cameras } = this.services.devices
-    if (!cameras.find(id)) await this.services.cameras.loadOne(id)
-    const device = cameras.find(id)
+    const device = await this.services.cameras.find(id)
     if (!device) throw new AppFailure('refused', 'One of the two devices no longer exists')
     return device
   }

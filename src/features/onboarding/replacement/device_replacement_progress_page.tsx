@@ -1,7 +1,6 @@
 import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -24,6 +23,7 @@ import { DeviceSetupStepCard } from '../setup/device_setup_step_card'
 import styles from '../setup/setup_page.module.css'
 import { type CopiedDeviceDataKind, DeviceReplacementDataCopier } from './device_replacement_data_copier'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+import { useReplacedDevice } from './use_replaced_device'
 import { ViewImportedSettingsButton } from './view_imported_settings_button'
 
 const texts = onboardingTexts.transfer
@@ -59,7 +59,6 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const transfers = useDependency(DeviceReplacementDataCopier)
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const { cameras } = useDependency(LocalCamerasUseCase)
   const setupBloc = useDisposable(DeviceSetupBloc.make({ cameraId: camera.id }))
   const plans = useDependency(DevicePlansStore)
   // Load the device's plan, because `finish` needs to know whether there is one.
@@ -116,7 +115,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const results = Object.values(parts)
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
-  const old = cameras.find(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier ?? '')
+  const old = useReplacedDevice(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier)
   // Settings whose possible values aren't known for the new model aren't copied.
   const isOtherModel = old !== undefined && old.model !== camera.model
   const renderPart = (name: CopiedDeviceDataKind, icon: typeof MapPin, more?: ReactNode) => (

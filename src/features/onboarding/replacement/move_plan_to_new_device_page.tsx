@@ -43,6 +43,7 @@ import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
 import { usePageLoadFailureTracking } from '../use_page_load_failure_tracking'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+import { useReplacedDevice } from './use_replaced_device'
 
 const texts = onboardingTexts.importPlan
 
@@ -88,7 +89,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     failed: () => failure && analytics.track(`Import Plan_${failure}`),
     left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
   })
-  const oldName = devices.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
+  const old = useReplacedDevice(replaced?.physicalDeviceIdentifier)
+  const oldName = old?.name ?? replaced?.name ?? ''
 
   /** Moves the plan to the new device. Resolves to whether that was successful. */
   const movePlan = async () => {
@@ -215,8 +217,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
               {plan && (
                 <OldPlan
                   plan={plan}
-                  category={devices.cameras.find(oldDevice)?.modelName ?? activation.category}
-                  oldModel={devices.cameras.find(oldDevice)?.model ?? replaced?.model}
+                  category={old?.modelName ?? activation.category}
+                  oldModel={old?.model ?? replaced?.model}
                   newDevice={activation}
                 />
               )}
