@@ -83,7 +83,7 @@ it.each([
     } as never)
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {
-      devices.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
+      devices.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'], isVideoContent: true }))
     }
     const bloc = new PhotoOrVideoRequestBloc({
       requests,

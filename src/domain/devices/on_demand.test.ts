@@ -57,8 +57,10 @@ const send = vi.fn(async ({ method, query }: ApiCall<unknown>) => {
     : []
 })
 const pay = vi.fn<PurchaseProcessor['pay']>()
+/** What the server has as the camera's latest photo or video when a request has ended. */
+let latest: Partial<AppCameraModel>
 const refreshItem = vi.fn(async (id: string) => {
-  devices.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
+  devices.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'], ...latest }))
 })
 const showMessage = vi.fn()
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -86,6 +88,7 @@ beforeEach(() => {
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined
   delay = undefined
+  latest = { isOnDemandImage: true }
   state = 'photoRequested'
   error = 'none'
   polled.length = 0
@@ -167,13 +170,30 @@ it('shows no message about a photo that was requested months ago', async () => {
   expect([refreshItem.mock.calls.length, messages()]).toEqual([1, []])
 })
 
+it.each([
+  ['video', { isOnDemandImage: true, isVideoContent: true }, ['Video from 608 has arrived.']],
+  [
+    'photo that somebody else requested',
+    { isOnDemandImage: true, isVideoContent: false },
+    ['Photo from 608 has arrived.'],
+  ],
+  ['photo that the camera took by itself', { isOnDemandImage: false }, []],
+  ['photo that was there before', { isOnDemandImage: true, imagePaths: ['old?Signature=2'] }, []],
+])('after a request for a video, announces what has arrived: a %s', async (_, arrived, announced) => {
+  await ask('video')
+  latest = arrived
+  state = 'photoUploaded'
+  await after(10_000)
+  expect(messages()).toEqual(announced)
+})
+
 it('shows the result of a request once, also after a restart', async () => {
   await ask('video')
   bloc.dispose()
   bloc = open()
   state = 'photoUploaded'
   await after(10_000)
-  expect(messages()).toEqual(['Video from 608 has arrived.'])
+  expect(messages()).toHaveLength(1)
   for (const next of ['photoRequested', 'photoUploaded'] as const) {
     state = next
     await after(10_000)

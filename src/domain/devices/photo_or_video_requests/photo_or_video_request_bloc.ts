@@ -8,7 +8,6 @@ import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   isLowBatteryError,
-  isVideoRequest,
   type OnDemandState,
   type OnDemandType,
 } from '../../../models/camera/current_camera_activity'
@@ -58,7 +57,7 @@ const refusalsWithOutdatedCard: readonly ('taken' | OnDemandError)[] = [
  */
 const pendingRequests = defineUserPreference(
   'on_demand_asked',
-  z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
+  z.record(z.string(), z.object({ former: z.optional(z.string()), at: z.number() })),
   {},
 )
 
@@ -121,7 +120,7 @@ export class PhotoOrVideoRequestBloc {
       this.services.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome !== 'error' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
-      const request = { isVideo: isVideoRequest(type), former: urlWithoutSignature(imagePaths), at: Date.now() }
+      const request = { former: urlWithoutSignature(imagePaths), at: Date.now() }
       this.services.preferences.change(pendingRequests, pending => ({ ...pending, [id]: request }))
     }
     return undefined
@@ -168,7 +167,11 @@ export class PhotoOrVideoRequestBloc {
     const camera = this.services.devices.cameras.find(id)
     const request = this.#takePending(id)
     if (!camera || !request || urlWithoutSignature(camera.imagePaths) === request.former) return
-    this.services.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
+    // The camera may have taken the latest photo by itself, and somebody else may have requested another kind.
+    if (camera.isOnDemandImage === false) return
+    this.services.feedback.showMessage(texts.arrived(camera.name, camera.isVideoContent === true), {
+      type: 'successful',
+    })
   }
 
   /** Returns and removes the camera's pending request, so that its result is announced only once. */
