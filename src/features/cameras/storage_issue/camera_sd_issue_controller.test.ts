@@ -20,11 +20,11 @@ vi.mock('./sd_issue_dialogs', () => ({
 const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): StatusEventsByDeviceId =>
   new Map(Object.entries(events))
 
-function open(reported: StatusEventsByDeviceId) {
+function open(reported: StatusEventsByDeviceId, cameras: Readonly<Record<string, object>> = {}) {
   const events = new BehaviorSubject(reported)
   const closes: (() => void)[] = []
   const dialog = vi.fn((_: unknown, _issue: SdCardIssue) => new Promise<void>(resolve => closes.push(resolve)))
-  const devices = { cameras: { find: (id: string) => ({ id }) } }
+  const devices = { cameras: { find: (id: string) => ({ id, isForeign: false, isPlanKnown: false, ...cameras[id] }) } }
   const controller = new CameraSdIssueController({
     statusEvents: { eventsByDevice: events },
     devices,
@@ -64,6 +64,16 @@ it('shows a dialog for one camera after the other, and again only after a new pr
   closes[2]?.()
   await waitForPendingPromises()
   expect(shownDialogs()).toHaveLength(3)
+})
+
+it('asks nobody to erase a storage that they may only look at, or whose camera is paused', async () => {
+  const reported = report({ shared: ['sdCardNotWritable'], paused: ['sdCardNotMounted'] })
+  const paused = { isPlanKnown: true, hasSubscription: false }
+  const { controller } = open(reported, { shared: { isForeign: true, myAccessRights: 'viewOnly' }, paused })
+  expect(await controller.findCurrentIssues()).toBeUndefined()
+  const friend = open(reported, { shared: { isForeign: true, myAccessRights: 'fullRights' }, paused })
+  void (await friend.controller.findCurrentIssues())?.()
+  await vi.waitFor(() => expect(friend.shownDialogs()).toEqual([['shared', true]]))
 })
 
 it('shows the dialog at the next update if its code couldn’t be loaded', async () => {

@@ -10,7 +10,9 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { Feedback } from '../../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { storageProblemStatusEvents } from '../../../models/camera/device_status_changes'
+import { hasRunningPlan } from '../../../models/camera/running_plan'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
@@ -72,7 +74,13 @@ export class CameraSdIssueController {
       .filter(([, active]) => storageProblemStatusEvents.some(event => active.includes(event)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
-    return affected.filter(id => !this.#shown.has(id))
+    return affected.filter(id => !this.#shown.has(id) && this.#isConcerned(id))
+  }
+
+  /** Whether the user can do something about the camera's storage, and the camera needs it. */
+  #isConcerned(id: string): boolean {
+    const camera = this.services.devices.cameras.find(id)
+    return camera !== undefined && hasPermission(camera, 'changeSettings') && hasRunningPlan(camera)
   }
 
   /**
