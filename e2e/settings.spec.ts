@@ -29,6 +29,24 @@ test('sends a change immediately and shows that the camera hasn’t applied it; 
   expect(formatFlags).toEqual([undefined, true, undefined])
 })
 
+test('says in its row if a camera refuses to erase its storage or to update its firmware', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await cloud.refuseSettings(['Turkey Roost'])
+  await openSettings(page, 'Turkey Roost')
+  const requests = [
+    ['settings_firmware_version', 'Update'],
+    ['settings-erase-button', 'Erase'],
+  ] as const
+  for (const [testId, action] of requests) {
+    const button = page.getByTestId(testId)
+    await button.tap()
+    await page.getByRole('dialog').getByRole('button', { name: action }).tap()
+    await expect(button).toHaveText('Waiting')
+    await expect(button).toHaveText(action)
+    await expect(button).toHaveAccessibleDescription(/The camera didn’t accept this/)
+  }
+})
+
 test('saves the last input when the user goes back', async ({ page }) => {
   const changes = recordChanges(page)
   await signIn(page, accounts.cabin)

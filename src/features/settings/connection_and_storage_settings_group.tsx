@@ -9,7 +9,12 @@ import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { SettingChoiceRow, SettingSwitchRow } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { getDeviceTypeName, useDeviceSettingsContext, useSettingsAnalyticsTracker } from './use_setting'
+import {
+  getDeviceTypeName,
+  useDeviceSettingsContext,
+  useSettingsAnalyticsTracker,
+  useUnappliedChangeHint,
+} from './use_setting'
 
 /** Settings for the connection and the storage. */
 export function ConnectionAndStorageSettingsGroup() {
@@ -58,6 +63,7 @@ function EraseRow() {
   const { device, canChange } = useDeviceSettingsContext()
   const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
   const isRequested = device.settings.sdFormatRequired === true
+  const hint = useUnappliedChangeHint(['sdFormatRequired'])
 
   const erase = async () => {
     track('Device SD Card Issue - Format')
@@ -68,6 +74,7 @@ function EraseRow() {
   return (
     <ActionRow
       name={texts.card[storage]}
+      hint={hint}
       action={isRequested ? texts.actionErasing : texts.actionErase}
       isPending={isRequested || !canChange}
       onTap={erase}

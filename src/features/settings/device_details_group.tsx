@@ -16,7 +16,7 @@ import { DualSimCarrierRow } from './dual_sim_carrier_row'
 import { ReadOnlySettingRow } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
+import { getDeviceTypeName, useDeviceSettingsContext, useUnappliedChangeHint } from './use_setting'
 
 function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): boolean {
   const newest = lastAvailableFirmware?.version
@@ -53,6 +53,7 @@ function FirmwareRow() {
   const feedback = useDependency(Feedback)
   const { camera, device, canChange } = useDeviceSettingsContext()
   const isRequested = device.settings.firmwareUploadRequired === true
+  const hint = useUnappliedChangeHint(['firmwareUploadRequired'])
 
   const update = async () => {
     if (!hasEnoughBatteryForFirmwareUpdate(camera)) {
@@ -71,6 +72,7 @@ function FirmwareRow() {
     <ActionRow
       name={texts.firmware}
       value={camera.firmware}
+      hint={hint}
       action={isRequested ? texts.actionUpdating : texts.actionUpdate}
       isPending={isRequested || !canChange}
       onTap={update}

@@ -121,7 +121,7 @@ const useUnsentText = (): string =>
   useObservableValue(useDependency(DeviceChangeQueue).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
-function useUnappliedChangeHint(members: readonly DeviceSettingKey[]): string | undefined {
+export function useUnappliedChangeHint(members: readonly DeviceSettingKey[]): string | undefined {
   const { camera, shown } = useDeviceSettingsContext()
   const unsentText = useUnsentText()
   const concerns = (changed: readonly DeviceSettingKey[]) => members.some(each => changed.includes(each))

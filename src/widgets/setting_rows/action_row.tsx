@@ -10,6 +10,8 @@ import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_op
 interface ActionRowProps extends Pick<SettingChangeHandlers<boolean>, 'explainLate'> {
   readonly name: string
   readonly value?: string | undefined
+  /** A sentence about the state of the last request. */
+  readonly hint?: string | undefined
   /** Label of the button, or of the action in progress. */
   readonly action: string
   /** Whether the device still has to carry out the last request. */
@@ -23,6 +25,7 @@ interface ActionRowProps extends Pick<SettingChangeHandlers<boolean>, 'explainLa
 export function ActionRow({
   name,
   value,
+  hint,
   action,
   isPending = false,
   onTap,
@@ -44,12 +47,17 @@ export function ActionRow({
           <span id={id} className={value ? `${styles.second} ${text.bodyMedium}` : text.bodyLarge}>
             {allowLineBreaksInEmailAddresses(name)}
           </span>
+          {hint && (
+            <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`}>
+              {hint}
+            </span>
+          )}
         </span>
         <Button
           look="outlined"
           disabled={isPending}
           isWorking={isWaiting}
-          aria-describedby={`${id} ${id}_refusal`}
+          aria-describedby={`${id} ${id}_hint ${id}_refusal`}
           data-testid={testId}
           onClick={() => void change(true)}
         >

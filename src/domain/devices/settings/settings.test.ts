@@ -38,13 +38,13 @@ describe('settings from the server', () => {
     const { deviceSettings } = ListValuesModel.parse({
       deviceSettings: [
         group('Applied', 5, { photoBurst: 1, dvrMode: true }),
-        group('Pending', 3, { photoBurst: 3, dvrMode: true }),
+        group('Pending', 3, { photoBurst: 3, dvrMode: true, sdFormatRequired: true }),
       ],
     })
     const { settings, ...status } = statusSettingsFromValues(mergeAppliedAndPendingSettings(deviceSettings), {
       videoLength: 10,
     })
-    expect(status).toEqual({ status: 'pending', timestampMs: 5, onTheWay: ['photoBurst'] })
+    expect(status).toEqual({ status: 'pending', timestampMs: 5, onTheWay: ['photoBurst', 'sdFormatRequired'] })
     expect(settings).toMatchObject({ photoBurst: 3, dvrMode: true, videoLength: 10 })
     expect(statusSettingsFromValues(mergeAppliedAndPendingSettings([]), { videoLength: 10 })).toMatchObject({
       settings: { transmit: true },

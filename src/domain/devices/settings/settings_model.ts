@@ -328,12 +328,16 @@ export function statusSettingsFromValues(
 ): StatusSettingsModel {
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
   const reported = Object.fromEntries(values.values)
+  const settings = defaults
+    ? parseSettingsWithDefaults({ ...serializeDeviceSettings(defaults), ...reported })
+    : parseSettingsWithoutDefaults(reported)
+  // Some devices report one-time actions only while they are pending, so there is no earlier value to compare with.
+  const isPendingAction = (member: DeviceSettingKey) =>
+    values.status === 'pending' && onceOnly.includes(member) && settings[member] === true
   return {
-    settings: defaults
-      ? parseSettingsWithDefaults({ ...serializeDeviceSettings(defaults), ...reported })
-      : parseSettingsWithoutDefaults(reported),
+    settings,
     status: values.status,
     timestampMs: values.timestampMs,
-    onTheWay: deviceSettingKeys.filter(member => values.onTheWay.has(fields[member].key)),
+    onTheWay: deviceSettingKeys.filter(member => values.onTheWay.has(fields[member].key) || isPendingAction(member)),
   }
 }
