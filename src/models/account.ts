@@ -17,8 +17,9 @@ export type TokenModel = z.infer<typeof TokenModel>
 
 export const ProfileModel = z.object({
   email: createOptionalSchema(z.string()),
-  name: createOptionalSchema(z.string()),
-  lastName: createOptionalSchema(z.string()),
+  // Trimmed like the names that the user enters. Otherwise, a space would look like an unsaved change.
+  name: createOptionalSchema(z.string().check(z.trim())),
+  lastName: createOptionalSchema(z.string().check(z.trim())),
   mobilePhone: createOptionalSchema(z.string()),
   /** When the user registered, in seconds since 1970. */
   registrationUnixDate: createOptionalSchema(z.number()),

@@ -24,11 +24,14 @@ export function DeviceNameField() {
   const { maxNameLength } = device.factory
 
   const saveIfChanged = () => {
-    const name = text.trim()
-    if (name === camera.name) return type(camera.name)
+    const typed = text.trim()
+    // Not while the user is typing: the cursor would jump to the end of the text.
+    const name = typed.toUpperCase()
+    // A name that wasn't changed keeps its small letters.
+    if (typed === camera.name.trim() || name === camera.name) return type(camera.name)
+    type(name)
     const reason = validateAll(['nonEmpty', 'cameraName'], name)
     if (reason) return refuse(errorTexts[reason])
-    type(name)
     void save(bloc.saveDetails({ name }))
   }
   return (
@@ -36,7 +39,7 @@ export function DeviceNameField() {
       <TextField
         label={texts.name}
         value={text}
-        onValue={typed => type(typed.toUpperCase())}
+        onValue={type}
         onBlur={saveIfChanged}
         onKeyDown={removeFocusOnEnterKey}
         error={error}

@@ -30,7 +30,7 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeDialog
   const [error, setError] = useState<string>()
   const [isChecking, setIsChecking] = useState(false)
   const isOffline = useIsOffline()
-  const code = typed.trim()
+  const code = typed.trim().toUpperCase()
   const check = async () => {
     if (!code || isChecking) return
     setIsChecking(true)
@@ -80,7 +80,7 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeDialog
           error={error}
           onValue={value => {
             setError(undefined)
-            setTyped(value.toUpperCase())
+            setTyped(value)
           }}
         />
       </PlainDialog>
