@@ -55,9 +55,12 @@ test('saves the last input when the user goes back', async ({ page }) => {
   await page.getByRole('button', { name: 'Back' }).tap()
   await openSettings(page, 'Pine Hollow')
   await expect(page.getByTestId('settings_longitude')).toHaveValue('-89.500000')
-  await page.getByTestId('settings_device_name').fill('old pine')
+  const name = page.getByTestId('settings_device_name')
+  await name.focus()
+  await name.evaluate((field: HTMLInputElement) => field.setSelectionRange(4, 4))
+  await page.keyboard.type('yz')
   await page.goBack()
-  await expect(list(page).getByRole('heading', { name: 'OLD PINE' })).toBeVisible()
+  await expect(list(page).getByRole('heading', { name: 'PINEYZ HOLLOW' })).toBeVisible()
   expect(changes.map(({ body }) => (body as unknown as { actionType: string }[])[0]?.actionType)).toEqual([
     'Moved',
     'Renamed',

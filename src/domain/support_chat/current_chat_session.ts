@@ -29,7 +29,7 @@ const autoSendLimitMs = 14 * millisecondsPerDay
 export class CurrentChatSession {
   #session: ChatSessionModel | undefined
   #email = ''
-  #opening: Promise<void> | undefined
+  #opening: Promise<'existing' | 'new'> | undefined
   /** Whether the support service already has the session, so that the next connection restores it. */
   isRestored = false
 
@@ -46,13 +46,16 @@ export class CurrentChatSession {
     return this.#email
   }
 
-  /** Opens the last session, or a new one if it has expired. Rejects if nobody is signed in. */
-  async ensure(): Promise<void> {
-    if (this.#session && !this.#isExpired(this.#session)) return
+  /**
+   * Opens the last session, or a new one if it has expired. Resolves to `new` if a new one begins. Rejects if nobody is
+   * signed in.
+   */
+  async ensure(): Promise<'existing' | 'new'> {
+    if (this.#session && !this.#isExpired(this.#session)) return 'existing'
     this.#opening ??= this.#open().finally(() => {
       this.#opening = undefined
     })
-    await this.#opening
+    return this.#opening
   }
 
   update(change: Partial<ChatSessionModel>): void {
@@ -78,7 +81,7 @@ export class CurrentChatSession {
     if (id) await this.parts.sessions.delete(id)
   }
 
-  async #open(): Promise<void> {
+  async #open(): Promise<'existing' | 'new'> {
     const { tokens, sessions, messages } = this.parts
     const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
     if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
@@ -116,6 +119,7 @@ export class CurrentChatSession {
       messages.deleteAll(toDelete.map(({ id }) => id)),
       ...expiredSessions.map(({ id }) => sessions.delete(id)),
     ]).catch(logStorageError)
+    return existing ? 'existing' : 'new'
   }
 
   #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {

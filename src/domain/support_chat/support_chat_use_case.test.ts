@@ -427,6 +427,20 @@ it('hands over to an agent and back', async () => {
   expect(chat.handoverState.value).toBe('aiActive')
 })
 
+it('ends a handover when a new session begins, but not at a restart of the app', async () => {
+  const { chat, phone, connect } = openChat()
+  await connect()
+  await chat.requestHandover()
+  await openChat({ phone }).connect()
+  expect([...phone.sessions.values()]).toMatchObject([{ handoverId: 'handover-1' }])
+  await chat.open()
+  expect(chat.handoverState.value).toBe('handoverPending')
+  vi.setSystemTime(Date.now() + 25 * hourMs)
+  await chat.open()
+  expect(chat.handoverState.value).toBe('aiActive')
+  expect([...phone.sessions.values()].map(({ handoverId }) => handoverId)).toEqual([undefined])
+})
+
 it('doesn’t wait for the assistant after an agent has answered, even if the connection breaks', async () => {
   const { chat, preferences, connect, connection, advance, addToHistory, receive } = openChat()
   await connect()

@@ -349,7 +349,8 @@ export class SupportChatUseCase {
   async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
     if (!(await this.parts.windowLock.take(how, () => this.#onTakenAway()))) return false
     try {
-      await this.#session.ensure()
+      // The agent of an expired session isn't in the new one.
+      if ((await this.#session.ensure()) === 'new') this.#handover.reset()
       return true
     } catch (error) {
       this.#log('Failed to initialize chat', error)
