@@ -168,6 +168,14 @@ describe('details', () => {
     expect([...bloc.withoutDetails.value]).toEqual([])
   })
 
+  it('are loaded again if the list was reloaded', async () => {
+    gallery.show([item('a')])
+    open(0)
+    gallery.show([bare('a')])
+    await vi.runAllTimersAsync()
+    expect(gallery.reloadItem).toHaveBeenCalledOnce()
+  })
+
   it.each([
     ['the details', [bare('new'), bare('a')], 'a', []],
     ['that the item was deleted', [bare('b')], 'b', ['vanished']],

@@ -37,6 +37,8 @@ const detailsDelayMs = 250
 export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: GalleryItemModel): boolean =>
   deviceName !== undefined && animalRecognitionResults !== undefined
 
+const hasDetails = (item: GalleryItemModel | undefined): boolean => item !== undefined && hasLoadedMediaDetails(item)
+
 /**
  * Controls which item of the gallery's list is shown, and loads its details. The loaded details also update the
  * gallery's list.
@@ -107,7 +109,9 @@ export class MediaDetailsBloc {
       this.#place.next({ items, hasNext, index })
     }
     const needsMoreItems = index === items.length && paging.value === 'idle'
-    if (hasMoved || needsMoreItems) this.#afterMove()
+    // A reloaded list contains no details.
+    const hasLostDetails = hasDetails(currentItem(previous)) && !hasDetails(items[index])
+    if (hasMoved || needsMoreItems || hasLostDetails) this.#afterMove()
     const wasWaiting = previous.items.length > 0 && previous.index === previous.items.length
     if (wasWaiting && paging.value === 'failed') this.events.next('noMore')
   }
@@ -150,7 +154,6 @@ export class MediaDetailsBloc {
     if (this.#disposables.isClosed) return
     // If the item is no longer in the list, the page must not show another one without a word.
     if (item && this.gallery.indexOf(item.imageGuid) < 0) await this.reload(item)
-    // The reloaded list contains no details.
     this.#afterMove()
   }
 
