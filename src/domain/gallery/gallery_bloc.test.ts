@@ -1,4 +1,5 @@
 import { deleteDB } from 'idb'
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -13,6 +14,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../devices/status_events/bread_crumb_provider'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
@@ -85,6 +87,8 @@ let devices: LocalCamerasUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 const showMessage = vi.fn()
 const clearBadgeNumber = vi.fn(async () => {})
+const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
+const applyChangedEvents = () => eventsByDevice.next(new Map())
 
 beforeEach(async () => {
   cloud = new FakeCloud()
@@ -110,6 +114,7 @@ function openGallery(filter: FilterModel = unrestrictedGalleryFilter, make = Gal
     [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, devices)],
     [GalleryInitialPageCacheUseCase, firstPages],
     [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(preferences, flags)],
+    [BreadCrumbProvider, { eventsByDevice, applyChangedEvents }],
     [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
     [ChannelProvider, { clearBadgeNumber }],
     [Feedback, { showMessage, showFailure: showMessage, clearMessage: () => {} }],
@@ -349,6 +354,103 @@ it('retries a failed load when the gallery is opened again', async () => {
   cloud.status = 200
   gallery.open()
   await vi.waitFor(() => expect(gallery.imageLists.value.status).toBe('ready'))
+})
+
+describe('while a gallery is visible', () => {
+  // The gallery waits with an interval before it reloads. All other timers are real.
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] }))
+  afterEach(() => void vi.useRealTimers())
+
+  const openVisibleGallery = async () => {
+    const gallery = openGallery({ ...unrestrictedGalleryFilter, cameras: [creek] })
+    await gallery.refresh()
+    gallery.watch()
+    await pass(5)
+    return gallery
+  }
+  const pass = async (seconds: number) => {
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    await waitForPendingPromises()
+  }
+  const receive = (number: number, id = creek.id) => {
+    cloud.photos = [photo(number), ...cloud.photos]
+    eventsByDevice.next(new Map([[id, ['newPhotos']]]))
+  }
+  const delayResponse = () => {
+    let respond = () => {}
+    cloud.gates.push(new Promise(resolve => (respond = resolve)))
+    return () => respond()
+  }
+
+  it('loads each new photo, also one that arrives during a load, and keeps the “new” marks', async () => {
+    const gallery = await openVisibleGallery()
+    receive(121, '530_2')
+    await pass(5)
+    expect(cloud.listRequests).toHaveLength(1)
+    const respond = delayResponse()
+    receive(122)
+    await pass(3)
+    receive(123)
+    respond()
+    await pass(1)
+    expect(guids(gallery)[0]).toBe('photo122')
+    await pass(2)
+    expect(guids(gallery)[0]).toBe('photo123')
+    const { lastSeen } = gallery.imageLists.value.data ?? {}
+    await pass(60)
+    expect(cloud.listRequests).toHaveLength(3)
+    receive(124)
+    await pass(3)
+    expect(gallery.imageLists.value.data?.lastSeen).toEqual(lastSeen)
+  })
+
+  it('loads the next page first if a camera sends photos all the time', async () => {
+    const gallery = await openVisibleGallery()
+    receive(121)
+    const respond = delayResponse()
+    const nextPage = gallery.loadMore()
+    for (let number = 122; number < 140; number++) {
+      receive(number)
+      await pass(1)
+    }
+    respond()
+    await nextPage
+    expect(guids(gallery).length).toBeGreaterThan(50)
+    await pass(3)
+    expect(guids(gallery)[0]).toBe('photo139')
+  })
+
+  it('keeps the list unchanged during a selection, and reloads it afterwards', async () => {
+    const gallery = await openVisibleGallery()
+    const shown = guids(gallery)
+    const respond = delayResponse()
+    receive(121)
+    await pass(3)
+    gallery.selection.toggle(gallery.items[49] as never)
+    respond()
+    receive(122)
+    await pass(60)
+    gallery.open()
+    expect([guids(gallery), gallery.imageLists.value.status]).toEqual([shown, 'ready'])
+    gallery.selection.end()
+    await pass(3)
+    expect(guids(gallery).slice(0, 3)).toEqual(['photo122', 'photo121', 'photo120'])
+  })
+})
+
+it('keeps photos that the user has selected before the server has responded', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  cloud.photos = [...Array.from({ length: 30 }, (_, index) => photo(150 - index)), ...cloud.photos]
+  let answer = () => {}
+  cloud.gates.push(new Promise(resolve => (answer = resolve)))
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
+  for (const index of [1, 45]) gallery.selection.toggle(gallery.items[index] as never)
+  answer()
+  await refreshed
+  expect(gallery.selection.items.map(({ imageGuid }) => imageGuid)).toEqual(['photo119', 'photo75'])
 })
 
 it('keeps the list when the next page fails to load, and retries', async () => {

@@ -1,4 +1,13 @@
-import { BehaviorSubject, type Observable, Subject } from 'rxjs'
+import {
+  BehaviorSubject,
+  combineLatest,
+  debounceTime,
+  distinctUntilChanged,
+  filter,
+  map,
+  type Observable,
+  Subject,
+} from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
@@ -16,6 +25,7 @@ import {
 } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../devices/status_events/bread_crumb_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { GalleryFavorites } from './gallery_favorites'
@@ -41,11 +51,17 @@ export interface GridScrollPosition {
 
 const maxItemsPerRequest = 4 * pageSize
 const freshForMs = 60_000
+/**
+ * How long the gallery waits before it reloads because of new media. Meanwhile, the user can scroll on to the next page
+ * or select media. Otherwise, a camera that sends many photos would prevent both on a slow connection.
+ */
+const reloadDelayMs = 2000
 
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudGalleryUseCase),
   firstPages: get(GalleryInitialPageCacheUseCase),
   newMedia: get(GalleryNewMediaUseCase),
+  statusEvents: get(BreadCrumbProvider),
   analytics: get(AnalyticsUseCase),
   channel: get(ChannelProvider),
   feedback: get(Feedback),
@@ -97,6 +113,8 @@ export class GalleryBloc {
   #isSingleItem = false
   #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
+  /** Whether media have arrived, or the list is outdated for another reason, since the last load began. */
+  readonly #isExpired = new BehaviorSubject(false)
   /**
    * How often the server's list has changed in a way that can't be applied to the loaded list. `#loadedRearrangeCount`
    * is the value of this count when the list was loaded. If the two differ, the list is outdated.
@@ -132,7 +150,22 @@ export class GalleryBloc {
       services.cloud.newPhotoCounts.subscribe(counts => services.firstPages.addNewImageCounts(counts)),
     )
     this.#disposables.add(services.cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
-    this.#disposables.add(services.cloud.listsOutdated.subscribe(() => this.#rearrangeCount++))
+    this.#disposables.add(
+      services.cloud.listsOutdated.subscribe(() => {
+        this.#rearrangeCount++
+        this.expire()
+      }),
+    )
+    this.#disposables.add(
+      services.statusEvents.eventsByDevice.subscribe(events => {
+        if (hasNewPhotosOf(getShownDeviceIds(this.#filter.value), events)) this.expire()
+      }),
+    )
+    const isSelecting = this.selection.chosen.pipe(
+      map(chosen => chosen !== undefined),
+      distinctUntilChanged(),
+    )
+    this.#disposables.add(isSelecting.subscribe(hasBegun => hasBegun && this.#postponeReload()))
     this.#disposables.add(
       services.cloud.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)),
     )
@@ -179,17 +212,33 @@ export class GalleryBloc {
    */
   open(): void {
     const { status } = this.imageLists.value
-    const isLoading = this.#hasStarted && status === 'loading'
-    // Don't reload in selection mode: selected items could disappear from the list.
-    if (isLoading || this.selection.chosen.value) return
-    const isStale = status === 'failed' || this.#isOutdated || getMillisecondsSince(this.#loadedAt) > freshForMs
-    if (!this.scrollPosition || isStale) void this.refresh()
-    else if (this.#paging.value === 'failed') void this.loadMore()
+    if (this.#hasStarted && status === 'loading') return
+    const isStale = status === 'failed' || this.#isExpired.value || getMillisecondsSince(this.#loadedAt) > freshForMs
+    if (!this.scrollPosition || isStale) {
+      // Don't reload in selection mode: selected items could disappear from the list.
+      if (this.selection.chosen.value) this.expire()
+      else void this.refresh()
+    } else if (this.#paging.value === 'failed') void this.loadMore()
   }
 
-  /** Marks the list as stale, so that the next `open` reloads it. */
+  /** Marks the list as outdated. It's reloaded soon if it's being watched, or else by the next `open`. */
   expire(): void {
-    this.#loadedAt = Number.NEGATIVE_INFINITY
+    this.#isExpired.next(true)
+  }
+
+  /**
+   * Reloads the list when new media have arrived, but not while the user selects some. Call this when the gallery
+   * becomes visible, and the returned function when it's hidden.
+   */
+  watch(): () => void {
+    const isReloadDue = combineLatest([this.#isExpired, this.#paging, this.selection.chosen.pipe()]).pipe(
+      map(([isExpired, paging, chosen]) => isExpired && paging !== 'loading' && !chosen),
+      distinctUntilChanged(),
+      debounceTime(reloadDelayMs),
+      filter(Boolean),
+    )
+    const subscription = isReloadDue.subscribe(() => void this.refresh({ keepsNewMarks: true }))
+    return () => subscription.unsubscribe()
   }
 
   backToTop(): void {
@@ -221,8 +270,11 @@ export class GalleryBloc {
     if (this.#hasStarted) void this.refresh()
   }
 
-  /** Reloads the list from the beginning. Never rejects: `imageLists` contains the error. */
-  async refresh({ isPull = false } = {}): Promise<void> {
+  /**
+   * Reloads the list from the beginning. Never rejects: `imageLists` contains the error. With `keepsNewMarks`, media
+   * that are marked as new stay so.
+   */
+  async refresh({ isPull = false, keepsNewMarks = false } = {}): Promise<void> {
     this.#hasStarted = true
     this.#loading.abort()
     this.#loading = new AbortController()
@@ -233,8 +285,10 @@ export class GalleryBloc {
     const wasComplete = this.#paging.value === 'complete'
     this.#list.startReload()
     this.#paging.next('loading')
-    void this.#loadTotal(filter, isPull, signal)
-    const lastSeen = this.services.newMedia.getLastSeen()
+    void this.#loadTotal(filter, isPull || this.#isExpired.value, signal)
+    this.#isExpired.next(false)
+    const currentMarks = keepsNewMarks ? this.imageLists.value.data?.lastSeen : undefined
+    const lastSeen = currentMarks ?? this.services.newMedia.getLastSeen()
     const newCounts = this.services.cloud.countNewByCamera()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
     const lastUpload = this.#findLastUpload(filter, signal)
@@ -399,9 +453,9 @@ export class GalleryBloc {
     return this.#rearrangeCount !== this.#loadedRearrangeCount
   }
 
-  async #loadTotal(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
+  async #loadTotal(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<void> {
     try {
-      const total = await this.services.cloud.getMediaCount(filter, isPull, signal)
+      const total = await this.services.cloud.getMediaCount(filter, ignoreCache, signal)
       if (signal.aborted) return
       this.#list.setTotal(total)
       this.services.firstPages.setPageCount(total, filter)
@@ -436,8 +490,8 @@ export class GalleryBloc {
 
   /** Resets the counters of new media, since the user has now seen them. Stores the first page for the next visit. */
   async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
-    const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
-    const cameraIds = isOfAll ? undefined : getGalleryFilterDeviceIds(filter)
+    const cameraIds = getShownDeviceIds(filter)
+    this.services.statusEvents.applyChangedEvents(cameraIds, ['newPhotos'])
     void this.services.cloud.resetNewPhotoCounters(cameraIds)
     if (!this.#keepsBadge) {
       this.services.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
@@ -450,9 +504,23 @@ export class GalleryBloc {
   }
 
   /**
-   * Adds items to the first page until it contains the item that the user is looking at. Otherwise, this item could
-   * disappear after a reload, which only returns the first page. The items come from the list that is already loaded
-   * or, if the new page doesn't overlap with this list, from the server.
+   * Aborts a reload, so that no item moves or disappears while the user selects some. The list is reloaded after the
+   * selection.
+   */
+  #postponeReload(): void {
+    const { status, data } = this.imageLists.value
+    if (status !== 'loading' || data?.source !== 'cloud') return
+    this.#loading.abort()
+    this.#loading = new AbortController()
+    this.#list.stopReload()
+    this.#paging.next('idle')
+    this.expire()
+  }
+
+  /**
+   * Adds items to the first page until it contains the item that the user is looking at, and all selected ones.
+   * Otherwise, they could disappear after a reload, which only returns the first page. The items come from the list
+   * that is already loaded or, if the new page doesn't overlap with this list, from the server.
    */
   async #extendToCurrentItem(
     firstPage: readonly GalleryItemModel[],
@@ -462,7 +530,7 @@ export class GalleryBloc {
     let lists = groupGalleryItemsByDate(firstPage)
     for (;;) {
       const loaded = this.imageLists.value.data?.items ?? []
-      const current = loaded.find(item => item.imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid))
+      const current = loaded.findLast(item => this.#isNeeded(item))
       const last = lists.items.at(-1)
       if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
@@ -477,6 +545,16 @@ export class GalleryBloc {
       if (extended.items.length === lists.items.length) return lists
       lists = extended
     }
+  }
+
+  /**
+   * Whether the user is looking at the item or has selected it. After "select all", selected items aren't needed: the
+   * whole list would have to load.
+   */
+  #isNeeded({ imageGuid }: GalleryItemModel): boolean {
+    const { allUploadedUntil, toggledGuids } = this.selection.chosen.value ?? {}
+    const isSelected = allUploadedUntil === undefined && toggledGuids?.has(imageGuid)
+    return isSelected || imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid)
   }
 
   #removeDeleted(guids: ReadonlySet<string>): void {
@@ -499,6 +577,13 @@ export class GalleryBloc {
 /** Whether the filter has any conditions besides the selected cameras. */
 const isFiltered = (filter: FilterModel): boolean =>
   !isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })
+
+/** The IDs of the devices whose media the filter shows. Undefined if it shows all devices. */
+const getShownDeviceIds = (filter: FilterModel): readonly string[] | undefined =>
+  filter.cameras.length === 0 && filter.groups.length === 0 ? undefined : getGalleryFilterDeviceIds(filter)
+
+const hasNewPhotosOf = (ids: readonly string[] | undefined, events: StatusEventsByDeviceId): boolean =>
+  (ids ?? [...events.keys()]).some(id => events.get(id)?.includes('newPhotos'))
 
 /** Returns the latest upload time. It comes from the server, since the phone's clock may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {

@@ -110,6 +110,12 @@ export class GalleryMediaStore {
     this.#lists.next(createLoadingState(this.#lists.value))
   }
 
+  /** Keeps the current items, because the reload was aborted. */
+  stopReload(): void {
+    const { data } = this.#lists.value
+    if (data) this.#lists.next(createLoadedState(data))
+  }
+
   /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaSeenByUser): void {
     const items = groupGalleryItemsByDate(stored.filter(item => !this.#removedGuids.has(item.imageGuid)))

@@ -1,4 +1,5 @@
 import { deleteDB } from 'idb'
+import { NEVER } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -111,6 +112,7 @@ beforeEach(async () => {
         cloud: useCase,
         firstPages,
         newMedia: new GalleryNewMediaUseCase(preferences, flags),
+        statusEvents: { eventsByDevice: NEVER, applyChangedEvents() {} },
         analytics: { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
         channel: { async clearBadgeNumber() {} } as unknown as ChannelProvider,
         feedback,

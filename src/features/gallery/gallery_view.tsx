@@ -41,7 +41,6 @@ import { GallerySelectionAppBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { type GalleryViewMode, galleryTileSizePreference } from './tile_sizes'
 import { useLongPress } from './use_long_press'
-import { useMarkNewPhotosAsSeen } from './use_mark_new_photos_as_seen'
 
 const retryEveryMs = 30_000
 
@@ -88,7 +87,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
     const subscription = isBackOnline.subscribe(() => gallery.open())
     return () => subscription.unsubscribe()
   }, [gallery, connectivity])
-  useMarkNewPhotosAsSeen(gallery)
+  useEffect(() => gallery.watch(), [gallery])
   return (
     <main className={styles.page}>
       {isChoosing ? (

@@ -69,6 +69,12 @@ it('keeps persistent events while the server reports them, and one-time events u
   expect(send).toHaveBeenCalledTimes(2)
   expect(marks(provider)).toEqual({ a: ['newFW', 'newPhotos'], b: ['lowFeedLevel', 'newPhotos'] })
 
+  // If a camera sends another photo, the server reports the same events again.
+  const received = vi.fn()
+  provider.eventsByDevice.subscribe(received)
+  await provider.refresh()
+  expect(received).toHaveBeenCalledTimes(2)
+
   active = {}
   await provider.refresh()
   expect(marks(open())).toEqual({ a: ['newPhotos'], b: ['newPhotos'] })

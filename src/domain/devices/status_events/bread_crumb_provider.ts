@@ -180,6 +180,8 @@ export class BreadCrumbProvider {
           }),
         )
       })
+      // Emit even if the events are the same as before: a camera may have sent another photo.
+      this.#events.next(this.#events.value)
       return 'ready'
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`Failed to update bread crumbs ${error}`)
