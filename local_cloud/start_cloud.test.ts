@@ -173,7 +173,7 @@ describe('the gallery', () => {
     await client.send(photo_or_video_requests.requestOnDemand(id, 'photo', false))
     const states = await client.send(devices.getCameraStates([id]))
     expect(states[0]?.deviceState?.onDemandState).toMatch(/^photo/)
-    await expect.poll(() => client.send(gallery.getMediaCount(page({})))).toBe((before ?? 0) + 1)
+    await expect.poll(() => client.send(gallery.getMediaCount(page({}), { ignoreCache: true }))).toBe((before ?? 0) + 1)
     const [newest] = await client.send(gallery.getImages(page({ takeCount: 1 })))
     expect(newest).toMatchObject({ isOnDemand: true, deviceId: camera?.deviceId })
     await control('POST', 'reset')

@@ -1,4 +1,4 @@
-import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, ownState, Refusal, type UserCall } from '../family'
 import { devicesOf } from '../world/device'
 import { colorizedOf, type Media, uploadedAt } from '../world/media'
 import { type FilterRequest, filterMedia, isByUpload } from '../world/media_filter'
@@ -42,6 +42,24 @@ function chunk(call: UserCall, version: 6 | 7 | 8) {
   const link = linksFor(call, version === 8)
   const images = remaining.slice(0, request.takeCount ?? 50).map(item => mediaToJson(item, call.user, link))
   return ok({ images, pageNumber: 0 })
+}
+
+const countsKeptForMs = 5 * 60_000
+const cachedCounts = ownState(() => new Map<string, { readonly count: number; readonly at: number }>())
+
+/**
+ * Counts the matching media. Keeps the number for some minutes, even if media are added or deleted meanwhile. Requests
+ * with `ignoreCache` get the current number, but don't replace the one that is kept.
+ */
+function countMedia(call: UserCall) {
+  const count = () => findMedia(call).length
+  if (call.query.get('ignoreCache') === 'true') return ok(count())
+  const counts = cachedCounts(call)
+  const key = JSON.stringify([call.user.email, call.body])
+  const cached = counts.get(key)
+  const current = cached && Date.now() - cached.at < countsKeptForMs ? cached : { count: count(), at: Date.now() }
+  counts.set(key, current)
+  return ok(current.count)
 }
 
 function latest(call: UserCall, areShort: boolean) {
@@ -94,7 +112,7 @@ export default forUsers({
   [`POST /api/v6/${files}/images-list`]: call => chunk(call, 6),
   [`POST /api/v7/${files}/images-list`]: call => chunk(call, 7),
   [`POST /api/v8/${files}/images-list`]: call => chunk(call, 8),
-  [`POST /api/v3/${files}/images/count`]: call => ok(findMedia(call).length),
+  [`POST /api/v3/${files}/images/count`]: countMedia,
   [`GET /api/v3/${files}/images/latest`]: call => latest(call, false),
   [`GET /api/v4/${files}/images/latest`]: call => latest(call, true),
   [`GET /api/v3/${files}/images/latest/:device/panoramic`]: call => latestPanorama(call, false),

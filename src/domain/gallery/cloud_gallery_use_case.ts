@@ -1,4 +1,13 @@
-import { BehaviorSubject, distinctUntilChanged, filter, firstValueFrom, map, type Observable, Subject } from 'rxjs'
+import {
+  BehaviorSubject,
+  distinctUntilChanged,
+  filter,
+  firstValueFrom,
+  map,
+  merge,
+  type Observable,
+  Subject,
+} from 'rxjs'
 import * as z from 'zod/mini'
 import type { ApiCall } from '../../cloud/api_call'
 import {
@@ -70,6 +79,11 @@ export class CloudGalleryUseCase {
    */
   readonly listsOutdated = new Subject<void>()
   readonly #devicesByCloudId = new BehaviorSubject<Devices | undefined>(undefined)
+  /**
+   * Whether the server has to count media anew. It caches the numbers, so they may be wrong once media have arrived or
+   * were deleted or restored.
+   */
+  #needsFreshCounts = false
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -78,6 +92,12 @@ export class CloudGalleryUseCase {
     private readonly devices: LocalCamerasUseCase,
   ) {
     this.#disposables.add(devices.cameras.records.subscribe(() => this.#readDevices()))
+    const arrivals = this.newPhotoCounts.pipe(filter(counts => counts.get(undefined) !== 0))
+    this.#disposables.add(
+      merge(this.deleted, this.listsOutdated, arrivals).subscribe(() => {
+        this.#needsFreshCounts = true
+      }),
+    )
   }
 
   /**
@@ -163,16 +183,15 @@ export class CloudGalleryUseCase {
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
     if (matchesNoCamera(filter)) return 0
     if (this.cloud.isDemoMode) return (await this.loadItems(filter, {}, signal)).length
-    return (await this.cloud.send(getMediaCount(createGalleryFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
+    this.#needsFreshCounts ||= ignoreCache
+    const options = { ignoreCache: this.#needsFreshCounts }
+    return (await this.cloud.send(getMediaCount(createGalleryFilterRequest(filter), options), { signal })) ?? 0
   }
 
   async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
     const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
-    return (
-      (await this.cloud.send(getMediaCount({ ...createGalleryFilterRequest(filter), startUploadedDate }), {
-        signal,
-      })) ?? 0
-    )
+    const request = { ...createGalleryFilterRequest(filter), startUploadedDate }
+    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }), { signal })) ?? 0
   }
 
   /** Loads an item with all details. Undefined if it no longer exists on the server. */
