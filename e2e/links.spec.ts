@@ -68,6 +68,7 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
 })
 
 test('plays a high-quality video that is opened by its link', async ({ page, localCloud }) => {
+  await cloud.setWallet(accounts.cabin, ['4471'])
   const [guid] = await cloud.takePhotos(accounts.cabin, 1, 'videoPreview')
   const phone = await otherPhone(localCloud.url, accounts.cabin)
   await cloud.setPace(1)
