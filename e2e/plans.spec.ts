@@ -341,6 +341,33 @@ test('reports a card that the bank declines late', async ({ page }) => {
   expect(await amounts()).toEqual([])
 })
 
+test('updates the billing history after a payment for which the user didn’t wait', async ({ page }) => {
+  await cloud.setBankPace(8000)
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_billing_history').tap()
+  await expect(page.getByText('You owe $8.00')).toBeVisible()
+  await page.getByTestId('payDebt').tap()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  await expect(page.getByText('You owe')).toBeHidden()
+  await expect(page.getByText('Not paid')).toBeHidden()
+})
+
+test('says that a new card will be listed later if the user stops waiting for it', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await cloud.setPace(60_000)
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_billing_info').tap()
+  await page.getByRole('button', { name: 'Replace card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  await expect(page.getByText('Saving your card…')).toBeVisible()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await expect(page.getByText('Your new card will be listed in a few minutes.')).toBeVisible()
+  await expect(page.getByTestId('billingInfo_card')).toContainText('4471')
+})
+
 test('offers to pay an unpaid bill after the card was replaced', async ({ page }) => {
   await cloud.setWallet(user, ['0003'])
   await signIn(page, user)

@@ -1,13 +1,15 @@
 import { ChevronDown, Info, Receipt } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { getBillingHistory } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
+import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
+import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useAsyncData } from '../../kernel/use_async_data'
 import {
@@ -60,9 +62,15 @@ export default function BillingHistoryPage() {
   })
   const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
+  const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
+  const wasPaying = useRef(isPaying)
+  useEffect(() => {
+    if (wasPaying.current && !isPaying) void load()
+    wasPaying.current = isPaying
+  }, [isPaying, load])
   useBackNavigationAnalytics('Billing History_Back')
   const payWithOtherCard = async (shownAmount: number | undefined) => {
-    if ((await openPaymentCardForm(router, debt?.card?.cardId)) && (await pay(shownAmount))) void load()
+    if (await openPaymentCardForm(router, debt?.card?.cardId)) await pay(shownAmount)
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -98,7 +106,6 @@ export default function BillingHistoryPage() {
                 <PayDebtButtons
                   formatAmount={formatMoneyWithCents}
                   onOtherCard={amount => void payWithOtherCard(amount)}
-                  onPaid={() => void load()}
                 />
               </div>
             )}

@@ -25,6 +25,7 @@ export const plansTexts = defineTexts({
   discardCard: { title: 'Discard your changes?', message: 'Your card isn’t saved yet.', action: 'Discard' },
   cardFormFailedHint: 'Check its details, or try another card.',
   savingCard: 'Saving your card…',
+  cardListedLater: 'Your new card will be listed in a few minutes.',
   paymentAddCard: {
     title: 'Add a payment card?',
     message: 'Nothing is charged yet.',

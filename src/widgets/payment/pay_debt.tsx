@@ -58,7 +58,6 @@ interface PayDebtButtonsProps {
   readonly showsCard?: boolean | undefined
   /** Called with the shown amount, to select another card and pay with it. */
   readonly onOtherCard: (shownAmount: number | undefined) => void
-  readonly onPaid?: () => void
   /** Formats amounts like the rest of the page. */
   readonly formatAmount?: (amount: number) => string
 }
@@ -68,7 +67,6 @@ export function PayDebtButtons({
   card: selectedCard,
   showsCard = !selectedCard,
   onOtherCard,
-  onPaid,
   formatAmount = formatMoney,
 }: PayDebtButtonsProps) {
   const { data: debt } = useUnpaidDebt()
@@ -90,11 +88,7 @@ export function PayDebtButtons({
   return (
     <div className={styles.ways}>
       {showsCard && <PaymentCardLabel card={card} />}
-      <Button
-        look="filled"
-        onClick={() => void pay(amount, card).then(isPaid => isPaid && onPaid?.())}
-        data-testid="payDebt"
-      >
+      <Button look="filled" onClick={() => void pay(amount, card)} data-testid="payDebt">
         {amount === undefined ? texts.payBill : texts.payAmount(formatAmount(amount))}
       </Button>
       <Button onClick={() => onOtherCard(amount)}>{texts.useOtherCard}</Button>

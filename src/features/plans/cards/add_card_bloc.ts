@@ -16,6 +16,7 @@ import { ChannelProvider } from '../../../platform/native_app_bridge'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
 
 const maxPolls = 20
 const pollIntervalMs = 1500
@@ -169,12 +170,20 @@ export class AddCardBloc {
 
   /**
    * Waits until the server lists the new card, then closes the page. If that takes too long, reports success anyway,
-   * because the form has already accepted the card.
+   * because the form has already accepted the card. If the user stops waiting, reports `cancel`: the caller would
+   * continue with the old card.
    */
   async #finish(): Promise<void> {
     this.#state.next('saving')
-    if (this.#isUnified) await Promise.race([this.#waitForNewCard(), waitMilliseconds(pollLimitMs)])
-    else await waitMilliseconds(legacyFormDelayMs, this.#abort.signal)
+    const saved = this.#isUnified
+      ? Promise.race([this.#waitForNewCard(), waitMilliseconds(pollLimitMs)])
+      : waitMilliseconds(legacyFormDelayMs, this.#abort.signal)
+    try {
+      await this.services.feedback.whileLoading(saved, texts.savingCard)
+    } catch {
+      this.services.feedback.showMessage(texts.cardListedLater, { type: 'successful' })
+      return this.#end('Success', 'cancel')
+    }
     if (!this.#abort.signal.aborted) this.#end('Success', 'success')
   }
 

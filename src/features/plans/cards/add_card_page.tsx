@@ -54,14 +54,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
                 isAlert
               />
             ) : (
-              <>
-                <CenteredLoadingSpinner />
-                {state === 'saving' && (
-                  <p className={`${styles.saving} ${text.bodyLarge}`} role="status">
-                    {texts.savingCard}
-                  </p>
-                )}
-              </>
+              state !== 'saving' && <CenteredLoadingSpinner />
             )}
           </div>
         )}
