@@ -86,6 +86,7 @@ export class PlanLimitExceededBloc {
     const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
     if (!hasPermission(camera, 'changeSubscription')) {
       const limit = isVideo && (await this.#isSharedPlanUsable()) ? texts.videoOfOwner : texts.limitOfOwner
+      if (this.#isClosed) return
       this.services.feedback.showMessage(limit(camera.name), { type: 'error' })
       return this.close()
     }
