@@ -25,6 +25,20 @@ it('offers the current plan and those that it can be changed to', () => {
   ).toEqual([])
 })
 
+it('shows what the user pays for a bundle with more devices than its price includes', () => {
+  const prices = [createPlanPrice(1, 7), createPlanPrice(1, 7, { isAdditionalCameraPrice: true })]
+  const bundlePrice = { price: 21, basicCountOfCameraSubscriptionInBundle: 3 }
+  const bundle = createPlan(4, prices, { bundleInfo: { numberDevicesInBundle: 4, bundlePrice } })
+  const plan = createSubscription({ ...bundle, prices: currentPlan.prices }, 1)
+  const cards = getOfferedPlans({
+    catalogue: [bundle],
+    category: 'SCOUT',
+    currentPlan: { ...plan, finalPrice: 0 },
+    all: [],
+  })
+  expect(cards).toMatchObject([{ id: 4, currentPrice: 28 }])
+})
+
 it('doesn’t call another billing period of the same plan smaller', () => {
   expect(hasSmallerPlan(createSubscription(currentPlan, 1))).toBe(true)
   const yearly = { subscriptionId: 4, duration: 1, transition: 'Downgrade' }
