@@ -51,7 +51,7 @@ export const deepLinkHandlers = [
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
           // Not awaited, so that the next link doesn't wait until the dialog is closed.
           void get(Feedback).dialog(NoticeDialog, mapObjectTexts.noPlan)
-        } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
+        } else feedback.showFailure(error, texts.linkFailed)
       }
     },
   }),

@@ -44,7 +44,7 @@ export const sharingTexts = defineTexts({
   email: 'Email',
   emailRule: 'Enter a complete email address.',
   emailOwn: 'This is your own address.',
-  emailShared: 'They can already see it.',
+  emailShared: 'Already shared with them.',
   rights: { viewOnly: 'Can view', fullRights: 'Can edit' },
   rightsHint: {
     viewOnly: 'Sees photos, weather and feedings, but can’t change anything',

@@ -19,5 +19,5 @@ export const shareMediaTexts = defineTexts({
   actionSave: 'Save',
   sharingUnsupported: 'This app can’t share photos on your phone.',
   saved: (chosen: PhotoAndVideoCount) =>
-    `This browser can’t share. Your ${nameMedia(chosen)} ${isOrAre(chosen)} in your downloads instead.`,
+    `Sharing didn’t work. Your ${nameMedia(chosen)} ${isOrAre(chosen)} in your downloads instead.`,
 })

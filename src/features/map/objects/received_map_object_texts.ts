@@ -14,6 +14,5 @@ export const receivedMapObjectTexts = defineTexts({
   placeHere: 'Place it here',
   markerDisabled: 'This app doesn’t show markers at the moment.',
   toolsDisabled: 'This app doesn’t show lines and areas at the moment.',
-  sharedMarkerError: 'This marker isn’t shared anymore, or the signal is bad. Try the link again.',
-  sharedMapToolError: 'This line or area isn’t shared anymore, or the signal is bad. Try the link again.',
+  linkFailed: 'This link doesn’t work anymore, or the signal is bad. Try again, or ask for a new link.',
 })
