@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { otherPhone } from './other_phone'
+import { otherPhone, shareDevice } from './other_phone'
 import { goBack, press } from './touch'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -229,6 +229,24 @@ test('lets the user leave a program that is being saved, and shows the progress 
   await expect(page.getByText('“Copy of Season” was added')).toBeVisible()
 })
 
+test('lets a friend with “Can edit” read the owner’s program, and change only their own', async ({
+  page,
+  localCloud,
+}) => {
+  await shareDevice(localCloud.url, 'Oak Flat Feeder', accounts.ranch, accounts.cabin)
+  await signIn(page, accounts.cabin)
+  await openPlanner(page, 'Oak Flat Feeder')
+  await press(page, 'Open Morning and evening')
+  await expect(page.getByText('This program belongs to someone else')).toBeVisible()
+  await expect(page.getByLabel('Program name')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /feeding time|Change/ })).toHaveCount(0)
+  await goBack(page)
+  await addProgram(page, 'Mine')
+  await press(page, 'Create program')
+  await expect(page.getByLabel('Program name')).toHaveValue('Mine')
+  await expect(page.getByRole('button', { name: 'Add feeding time' })).toBeVisible()
+})
+
 test('warns once when feed is running out, also if that happened while the app was closed', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await showFeeders(page)
@@ -262,7 +280,7 @@ test('warns once when feed is running out, also if that happened while the app w
   await cloud.setFeeder('Mesquite Feeder', { feedLevel: 80 })
   await cloud.letReport('Mesquite Feeder', ['EmptyFeedLevel'])
   await openApp(page)
-  await page.getByTestId('deviceList_expand|Mesquite Feeder').tap()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
   await expect(card(page, 'Mesquite Feeder')).toContainText('80%')
   await expect(feedNow).toBeVisible()
 })
