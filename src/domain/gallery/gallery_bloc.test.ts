@@ -304,11 +304,12 @@ it('adds the camera to an item as soon as the cameras are loaded', async () => {
 it('shows the stored first page after a failed load, until a retry succeeds', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  devices.cameras.change('530_1', () => ({ newPhotoCounter: 60 }))
   cloud.status = 500
   const gallery = openGallery()
   await gallery.refresh()
   await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
-  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: { source: 'cache' } })
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: { source: 'cache', expectedNew: 0 } })
   await gallery.loadMore()
   expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50)
 
@@ -465,16 +466,17 @@ it('keeps the list when the next page fails to load, and retries', async () => {
   expect(guids(gallery)).toHaveLength(100)
 })
 
-it('shows the stored first page until the server responds, with placeholders for new photos', async () => {
+it.each([3, 60])('shows the whole stored page until the server responds, below %i new photos', async newPhotos => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
-  devices.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
+  devices.cameras.change('530_1', () => ({ newPhotoCounter: newPhotos }))
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
   const gallery = openGallery()
   const refreshed = gallery.refresh()
-  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(47))
-  expect(gallery.imageLists.value).toMatchObject({ status: 'loading', data: { source: 'cache', expectedNew: 3 } })
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
+  const expectedNew = Math.min(newPhotos, 50)
+  expect(gallery.imageLists.value).toMatchObject({ status: 'loading', data: { source: 'cache', expectedNew } })
   answer()
   await refreshed
   expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud', expectedNew: 0 } })

@@ -478,13 +478,12 @@ export class GalleryBloc {
 
   /** Shows the stored first page until the server responds, with placeholders for newer media. */
   async #showStoredPage(filter: FilterModel, lastSeen: MediaSeenByUser, signal: AbortSignal): Promise<void> {
-    const expectedNew = this.services.firstPages.getNewImageCount(filter)
-    if (expectedNew >= pageSize) return
+    const expectedNew = Math.min(this.services.firstPages.getNewImageCount(filter), pageSize)
     const stored = await this.services.firstPages.getFirstPage(filter)
     const total = this.services.firstPages.getPageCount(filter)
     const state = this.imageLists.value
     if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
-    this.#list.showStored(stored.slice(0, pageSize - expectedNew), expectedNew, lastSeen)
+    this.#list.showStored(stored, expectedNew, lastSeen)
     if (total !== undefined && this.total.value === undefined) this.#list.setTotal(total)
   }
 

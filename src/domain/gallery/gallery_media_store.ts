@@ -129,7 +129,9 @@ export class GalleryMediaStore {
     this.#lists.next(createLoadedState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
   }
 
+  /** Keeps the current items, but removes the placeholders for new ones. */
   fail(error: AppFailure): void {
+    this.#change(() => ({ expectedNew: 0 }))
     this.#lists.next(createLoadFailedState(error, this.#lists.value))
   }
 
