@@ -119,6 +119,24 @@ test('switches off with a message while the server is preparing the data, and ca
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
+test('counts the photos again when the user returns, and keeps the previous counts if this fails', async () => {
+  const { bloc, requests } = heatMap()
+  const valuesAfter = async (respond: () => void) => {
+    respond()
+    await waitForPendingPromises()
+    return bloc.state.value.data?.map(({ cones }) => cones[0]?.value)
+  }
+  bloc.reload()
+  bloc.toggle()
+  bloc.reload()
+  expect(await valuesAfter(() => requests[0]?.resolve(counted(1)))).toEqual([1])
+  bloc.reload()
+  expect(await valuesAfter(() => requests[1]?.resolve(counted(2)))).toEqual([2])
+  bloc.reload()
+  expect(await valuesAfter(() => requests[2]?.reject(new AppFailure('unreachable', 'offline')))).toEqual([2])
+  expect([bloc.state.value.isLoading, bloc.failure.value, requests.length]).toEqual([false, undefined, 3])
+})
+
 const theirs = { id: '608_9', name: 'Theirs', isForeign: true }
 test.each([
   ['contains only shared cameras', { cameras: [theirs] }, mapTexts.sharedCamerasNotWorkMessage],

@@ -2,11 +2,13 @@ import {
   BehaviorSubject,
   catchError,
   combineLatest,
+  concat,
   distinctUntilChanged,
   EMPTY,
   map,
   Observable,
   of,
+  Subject,
   switchMap,
 } from 'rxjs'
 import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map_photo_counts'
@@ -49,6 +51,7 @@ export class HeatMapBloc {
    * visible.
    */
   readonly failure: ObservableValue<string | undefined> = this.#failure
+  readonly #reloads = new Subject<void>()
   readonly #disposables = new DisposableResources()
   /** IDs of the cameras and groups in the last filter, to detect a new selection. */
   #filteredIds = ''
@@ -124,6 +127,11 @@ export class HeatMapBloc {
     this.#failure.next(undefined)
   }
 
+  /** Counts the photos again, since more may have arrived. If this fails, the previous counts stay. */
+  reload(): void {
+    this.#reloads.next()
+  }
+
   /** Makes a heat map for "today" show the new day after midnight. */
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
@@ -155,7 +163,7 @@ export class HeatMapBloc {
       return of([])
     }
     const request = createGalleryFilterRequest({ ...forHeatMap(filter), cameras: countedCameras, groups: [] })
-    return new Observable<readonly HeatMapDataModel[]>(subscriber => {
+    const counts = new Observable<readonly HeatMapDataModel[]>(subscriber => {
       const controller = new AbortController()
       this.#update({ isLoading: true })
       this.cloud.send(getTrackerGroupsPerDevice(request), { signal: controller.signal }).then(
@@ -166,7 +174,8 @@ export class HeatMapBloc {
         error => subscriber.error(error),
       )
       return () => controller.abort()
-    }).pipe(
+    })
+    const firstCounts = counts.pipe(
       catchError(error => {
         const isPreparing = AppFailure.from(error).code === 'HeatMapUserCacheIsNotReady'
         this.#state.next(off)
@@ -174,6 +183,13 @@ export class HeatMapBloc {
         return EMPTY
       }),
     )
+    const newerCounts = counts.pipe(
+      catchError(() => {
+        this.#update({ isLoading: false })
+        return EMPTY
+      }),
+    )
+    return concat(firstCounts, this.#reloads.pipe(switchMap(() => newerCounts)))
   }
 
   /**

@@ -84,7 +84,10 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, preferences, heatMap, handleLandTaps, handleHeatMapTaps],
   )
-  usePageVisibleEffect(() => void cameras.refreshIfStale())
+  usePageVisibleEffect(() => {
+    void cameras.refreshIfStale()
+    heatMap.reload()
+  })
   const stopUpdatingMap = useCallback(() => {
     mapResources.current?.dispose()
     mapResources.current = undefined
