@@ -65,6 +65,12 @@ const checkedAtOnce = 10
  */
 type Devices = ReadonlyMap<number, Device>
 
+/** Items whose favorite mark was added or removed. */
+export interface SavedFavorites {
+  readonly guids: readonly string[]
+  readonly isFavorite: boolean
+}
+
 /** Loads, changes and deletes photos and videos on the server. Adds the camera's details to each loaded item. */
 export class CloudGalleryUseCase {
   static readonly provided = provideWhileSignedIn(
@@ -73,6 +79,8 @@ export class CloudGalleryUseCase {
 
   /** Emits the GUIDs of media that were moved to the trash. All galleries remove them. */
   readonly deleted = new Subject<ReadonlySet<string>>()
+  /** Emits favorites that the server has saved. All galleries show them. */
+  readonly savedFavorites = new Subject<SavedFavorites>()
   /**
    * Emits when all galleries have to be reloaded: media were restored from the trash, or media were deleted and the app
    * doesn't know their GUIDs.
@@ -217,6 +225,7 @@ export class CloudGalleryUseCase {
     return this.changeExisting(items, async existing => {
       const updates = existing.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
       await this.cloud.send(updateFavorites(updates, this.#version))
+      this.savedFavorites.next({ guids: existing.map(({ imageGuid }) => imageGuid), isFavorite })
       return existing
     })
   }

@@ -108,12 +108,17 @@ afterEach(() => {
   devices.dispose()
 })
 
-function openGallery(filter: FilterModel = unrestrictedGalleryFilter, make = GalleryBloc.of): GalleryBloc {
-  const flags = new Gatekeeper()
+const createUseCase = () => new CloudGalleryUseCase(new CloudProvider([]), new Gatekeeper(), devices)
+
+function openGallery(
+  filter: FilterModel = unrestrictedGalleryFilter,
+  make = GalleryBloc.of,
+  useCase = createUseCase(),
+): GalleryBloc {
   const parts = new Map<unknown, unknown>([
-    [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, devices)],
+    [CloudGalleryUseCase, useCase],
     [GalleryInitialPageCacheUseCase, firstPages],
-    [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(preferences, flags)],
+    [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(preferences, new Gatekeeper())],
     [BreadCrumbProvider, { eventsByDevice, applyChangedEvents }],
     [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
     [ChannelProvider, { clearBadgeNumber }],
@@ -528,12 +533,16 @@ describe('a favorite', () => {
     expect(firstOf(gallery).isFavorite).toBe(true)
   })
 
-  it('is reverted if the server refuses it', async () => {
-    const gallery = openGallery()
-    await gallery.refresh()
-    cloud.status = 500
+  it('shows in all open galleries once the server has saved it, and is reverted if the server refuses it', async () => {
+    const useCase = createUseCase()
+    const [gallery, other] = [openGallery(undefined, undefined, useCase), openGallery(undefined, undefined, useCase)]
+    await Promise.all([gallery.refresh(), other.refresh()])
+    const areFavorites = () => [firstOf(gallery).isFavorite, firstOf(other).isFavorite]
     await gallery.favorites.update(firstOf(gallery), true)
-    expect([firstOf(gallery).isFavorite, showMessage.mock.calls.length]).toEqual([false, 1])
+    expect(areFavorites()).toEqual([true, true])
+    cloud.status = 500
+    await gallery.favorites.update(firstOf(gallery), false)
+    expect([areFavorites(), showMessage.mock.calls.length]).toEqual([[true, true], 1])
   })
 
   it('isn’t counted if another phone has deleted its photo, and the user learns this if no photo is left', async () => {

@@ -150,6 +150,7 @@ export class GalleryBloc {
       services.cloud.newPhotoCounts.subscribe(counts => services.firstPages.addNewImageCounts(counts)),
     )
     this.#disposables.add(services.cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
+    this.#disposables.add(services.cloud.savedFavorites.subscribe(saved => this.favorites.showSaved(saved)))
     this.#disposables.add(
       services.cloud.listsOutdated.subscribe(() => {
         this.#rearrangeCount++

@@ -3,7 +3,7 @@ import type { Feedback } from '../../kernel/feedback'
 import type { ObservableValue } from '../../kernel/state'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import type { CloudGalleryUseCase, SavedFavorites } from './cloud_gallery_use_case'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
 import type { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import type { GalleryMediaStore } from './gallery_media_store'
@@ -50,15 +50,19 @@ export class GalleryFavorites {
     this.feedback.clearMessage()
     try {
       const added = await this.cloud.updateFavorites(items, true)
-      for (const item of added) {
-        this.list.setFavorite(item.imageGuid, true, { isSaved: true })
-        void this.firstPages.updateItem({ ...item, isFavorite: true })
-      }
+      for (const item of added) void this.firstPages.updateItem({ ...item, isFavorite: true })
       return added.length
     } catch (error) {
       this.#reportFailure(error)
       return undefined
     }
+  }
+
+  /** Shows favorites that were saved by this gallery or another one, unless the user has just changed them again. */
+  showSaved({ guids, isFavorite }: SavedFavorites): void {
+    const saved = guids.filter(guid => this.list.favoriteOf(guid)?.isSaved !== false)
+    for (const guid of saved) this.list.setFavorite(guid, isFavorite, { isSaved: true })
+    if (this.filter.value.onlyFavorites && !isFavorite) this.list.remove(new Set(saved))
   }
 
   #reportFailure(error: unknown): void {
