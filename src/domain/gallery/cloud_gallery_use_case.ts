@@ -166,12 +166,8 @@ export class CloudGalleryUseCase {
     return this.#load(getImagesList(request, this.#version), signal)
   }
 
-  async countTrash(signal: AbortSignal): Promise<number> {
-    const request = { ...createGalleryFilterRequest(unrestrictedGalleryFilter), isTrashed: true }
-    const count = await this.cloud.send(getMediaCount(request, { ignoreCache: true }), { signal })
-    // Don't take this for 0: the number decides whether everything in the trash may be deleted.
-    if (count === undefined) throw new AppFailure('unreadable', 'The response contains no count')
-    return count
+  countTrash(signal: AbortSignal): Promise<number> {
+    return this.countMatching({ ...createGalleryFilterRequest(unrestrictedGalleryFilter), isTrashed: true }, signal)
   }
 
   async #load(operation: ApiCall<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
@@ -276,8 +272,11 @@ export class CloudGalleryUseCase {
     throw new AppFailure('unexpected', 'The list has changed on the server')
   }
 
-  async countMatching(request: FilterRequestModel): Promise<number> {
-    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
+  async countMatching(request: FilterRequestModel, signal?: AbortSignal): Promise<number> {
+    const count = await this.cloud.send(getMediaCount(request, { ignoreCache: true }), { signal })
+    // Don't take this for 0: the number decides whether everything that matches may be deleted.
+    if (count === undefined) throw new AppFailure('unreadable', 'The response contains no count')
+    return count
   }
 
   /** Moves all media that match the request to the trash. */

@@ -225,10 +225,40 @@ describe('deleting everything except some photos', () => {
     gallery.selection.toggleAll()
     for (const item of gallery.items.slice(0, 150)) gallery.selection.toggle(item)
     // Another phone restores a photo from the trash, which shifts the positions in the server's list.
-    cloud.photos.splice(20, 0, { ...photo(280), imageGuid: 'restored' })
+    cloud.before = { 0: () => void cloud.photos.splice(20, 0, { ...photo(280), imageGuid: 'restored' }) }
     await expect(run(gallery).ended).rejects.toMatchObject({ kind: 'unexpected' })
     expect(cloud.deletions).toEqual([50])
     expect(cloud.photos).toHaveLength(251)
+  })
+})
+
+describe('everything, if the user has got another camera meanwhile,', () => {
+  const addPhotos = (count: number) => {
+    const isNew = (number: number) => ({ ...photo(number), deviceId: 9, imageGuid: `${cloud.photos.length}+${number}` })
+    cloud.photos = [...cloud.photos, ...Array.from({ length: count }, (_, number) => isNew(number))]
+  }
+
+  it('is counted before the user is asked; nothing is deleted if this fails, or if the number grows again', async () => {
+    const gallery = await openWith(50)
+    gallery.selection.toggleAll()
+    addPhotos(40)
+    expect(await deletion.countDeletable(gallery)).toBe(340)
+    addPhotos(1)
+    const deleted = deletion.deleteChosen(gallery, new MediaBatchOperation(340))
+    await expect(deleted).rejects.toMatchObject({ kind: 'unexpected' })
+    expect(cloud.photos).toHaveLength(341)
+    cloud.fetch.mockRejectedValue(new TypeError('Failed to fetch'))
+    await expect(deletion.countDeletable(gallery)).rejects.toMatchObject({ kind: 'unreachable' })
+  })
+
+  it('only means the listed photos if the list is complete', async () => {
+    const gallery = await openWith(300)
+    while (gallery.paging.value !== 'complete') await gallery.loadMore()
+    gallery.selection.toggleAll()
+    addPhotos(40)
+    expect(await deletion.countDeletable(gallery)).toBe(300)
+    await run(gallery).ended
+    expect(cloud.photos).toHaveLength(40)
   })
 })
 

@@ -63,22 +63,22 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Counts the selected media that the user is allowed to delete, if necessary with a request. Deselects the other
-   * media, so that the gallery shows the same number.
+   * Counts the media that `deleteChosen` would delete. After "select all", that can be more than the gallery shows: the
+   * user may have got another camera on another phone. Rejects if they can't be counted. Deselects media that the user
+   * isn't allowed to delete.
    */
-  async countDeletable(gallery: GalleryBloc): Promise<number> {
-    const { selection } = gallery
-    const { count, items } = selection
-    const devices = [...(this.cloud.devicesByCloudId.value?.values() ?? [])]
-    if (count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))) return count
+  async countDeletable(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
+    const { selection, paging } = gallery
     const chosen = selection.chosen.value
-    const deletable = await this.countRemaining(gallery).catch(() => count)
-    if (deletable < count && selection.chosen.value === chosen) selection.limitToDeletable(deletable)
-    return deletable
+    if (chosen?.allUploadedUntil === undefined || paging.value === 'complete') return selection.items.length
+    const count = await this.countRemaining(gallery, signal)
+    const isRestricted = this.#restrictToDeletable(gallery) !== gallery.filter.value
+    if (isRestricted && count < selection.count && selection.chosen.value === chosen) selection.limitToDeletable(count)
+    return count
   }
 
   /** Counts the selected media that the server still has and that the user may delete. */
-  async countRemaining(gallery: GalleryBloc): Promise<number> {
+  async countRemaining(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
     const { allUploadedUntil, toggledGuids } = gallery.selection.chosen.value ?? {}
     const chosen = gallery.selection.items
     if (allUploadedUntil === undefined || !toggledGuids) return chosen.length
@@ -87,7 +87,7 @@ export class MediaDeletionUseCase {
       const item = gallery.itemAt(gallery.indexOf(guid))
       return !item || isListed(item)
     }
-    const listed = (await this.cloud.countMatching(request)) - [...toggledGuids].filter(isKept).length
+    const listed = (await this.cloud.countMatching(request, signal)) - [...toggledGuids].filter(isKept).length
     return Math.max(0, listed) + chosen.filter(item => isMediaUploadedAfterTime(item, allUploadedUntil)).length
   }
 
@@ -107,6 +107,10 @@ export class MediaDeletionUseCase {
   async #deleteAllBut(gallery: GalleryBloc, until: string, operation: MediaBatchOperation): Promise<void> {
     const { request, isListed } = this.#createDeletionRequest(gallery, until)
     const { signal } = operation
+    // There may be more media than when the user was asked.
+    if ((await this.countRemaining(gallery, signal)) > operation.status.value.total)
+      throw new AppFailure('unexpected', 'There are more media than the user was told')
+    if (operation.isCancelled) return
     const findKept = () => {
       const selected = new Set(gallery.selection.items)
       return gallery.items.filter(item => !selected.has(item) && isListed(item))
@@ -131,14 +135,17 @@ export class MediaDeletionUseCase {
     await this.firstPages.forget()
   }
 
+  #restrictToDeletable({ filter }: GalleryBloc): FilterModel | undefined {
+    return restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devicesByCloudId.value?.values() ?? [])])
+  }
+
   /**
    * Returns the filter for all media in the gallery that the user is allowed to delete, without those uploaded after
    * `until`. Also returns a function that tells whether the filter includes an item.
    */
-  #createDeletionRequest({ filter }: GalleryBloc, until: string) {
-    const allowed = restrictFilterToDeletableMedia(filter.value, [
-      ...(this.cloud.devicesByCloudId.value?.values() ?? []),
-    ])
+  #createDeletionRequest(gallery: GalleryBloc, until: string) {
+    const { filter } = gallery
+    const allowed = this.#restrictToDeletable(gallery)
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // Whether the request includes the item's camera. If the request is limited to deletable photos, it leaves out

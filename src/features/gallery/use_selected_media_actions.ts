@@ -4,6 +4,7 @@ import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { galleryErrorTexts } from '../../domain/gallery/gallery_error_texts'
 import { isGalleryItemActionAllowed } from '../../domain/gallery/gallery_selection'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
@@ -90,11 +91,28 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
     }
   }
 
+  /** Resolves to the number of photos to delete. If there are none or they can't be counted, the user learns it. */
+  const countDeletable = async (): Promise<number | undefined> => {
+    try {
+      const count = await feedback.whileLoading(signal => deletion.countDeletable(gallery, signal))
+      if (count > 0) return count
+      const { viewOnlyStay } = bulkMediaActionTexts
+      const areOnlyViewable = selection.chosen.value?.undeletable
+      feedback.showMessage(areOnlyViewable ? viewOnlyStay : galleryErrorTexts.itemsMissing, { type: 'error' })
+      selection.end()
+      void gallery.refresh()
+    } catch (error) {
+      const media = selection.countMedia()
+      feedback.showFailure(error, `${bulkMediaActionTexts.notDeleted(media)}.`, { force: true })
+    }
+    return undefined
+  }
+
   const askToDelete = async () => {
     const { isAll } = selection
     const leftOut = selection.deselectProtected('removePhoto')
     if (leftOut.length > 0) {
-      await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
+      await feedback.whileLoading(signal => deletion.countDeletable(gallery, signal)).catch(() => undefined)
       feedback.showMessage(bulkMediaActionTexts.galleryDeleteSharedCameraItem(leftOut))
       return
     }
@@ -105,15 +123,15 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       return
     }
     const guids = selection.items.map(item => item.imageGuid).join()
-    const chosen = selection.count
-    const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
+    const count = await countDeletable()
     if (count === undefined) return
+    const hasUndeletable = Boolean(selection.chosen.value?.undeletable)
     const message = gatekeeper.isOn('deletedMedia')
       ? bulkMediaActionTexts.galleryDeleteConfirmMessageNew
       : bulkMediaActionTexts.galleryDeleteConfirmMessage
     const isWanted = await feedback.dialog(ConfirmationDialog, {
       title: bulkMediaActionTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
-      message: count < chosen ? `${message(count)} ${bulkMediaActionTexts.viewOnlyStay}` : message(count),
+      message: hasUndeletable ? `${message(count)} ${bulkMediaActionTexts.viewOnlyStay}` : message(count),
       action: bulkMediaActionTexts.actionDelete,
       tone: 'danger',
     })
