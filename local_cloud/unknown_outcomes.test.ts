@@ -13,7 +13,6 @@ import * as calibration from '../src/cloud/api_calls/feeder_calibration'
 import * as programs from '../src/cloud/api_calls/feeder_programs'
 import * as firmware from '../src/cloud/api_calls/firmware_updates'
 import * as gallery from '../src/cloud/api_calls/gallery'
-import * as trash from '../src/cloud/api_calls/gallery_trash'
 import * as highQuality from '../src/cloud/api_calls/high_quality_versions'
 import * as objects from '../src/cloud/api_calls/map_markers_lines_and_areas'
 import * as notifications from '../src/cloud/api_calls/notifications'
@@ -38,6 +37,7 @@ import { CardsUseCase } from '../src/domain/plans/payment_cards_use_case'
 import { PendingPaymentStore } from '../src/domain/plans/pending_payment_store'
 import { UnpaidBillsUseCase } from '../src/domain/plans/unpaid_bills_use_case'
 import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profiles/deer_profile_use_case'
+import { TrashUseCase } from '../src/features/gallery/trash_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
@@ -288,10 +288,10 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
     () => gallery.deleteUserImages(createGalleryFilterRequest(unrestrictedGalleryFilter, {})),
     getPhotos,
   ],
-  'permanently deleted photos': [({ trashed }) => trash.trashImages([trashed]), getTrash],
-  'restored photos': [({ trashed }) => trash.restoreImages([trashed]), getTrash],
-  'an emptied trash': [() => trash.trashAll(), getTrash],
-  'a restored trash': [() => trash.restoreAll(), getTrash],
+  'permanently deleted photos': [({ trash, trashed }) => trash.change('remove', [trashed]), getTrash],
+  'restored photos': [({ trash, trashed }) => trash.change('restore', [trashed]), getTrash],
+  'an emptied trash': [({ trash, trashed }) => trash.changeAllBut([], 'remove', [trashed]), getTrash],
+  'a restored trash': [({ trash, trashed }) => trash.changeAllBut([], 'restore', [trashed]), getTrash],
   'a requested high-quality version': [({ photo }) => highQuality.requestHq(photo, false), getPhotos],
   'a canceled high-quality version': [({ photo }) => highQuality.cancelHq(photo), getPhotos],
   'a buck’s score': [({ photo }) => estimateBuckScore({ ...photo, ownerUserId: 17079 }), getPhotos],
@@ -423,6 +423,7 @@ async function startPhone(local: Cloud) {
     new CamerasDbProvider(emptyDatabase),
     new GroupsDbProvider(emptyDatabase),
   )
+  const files = new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras)
   const pictures = { forget: () => {} } as never
   return {
     cloud,
@@ -432,7 +433,8 @@ async function startPhone(local: Cloud) {
     photo,
     trashed,
     groups: new CamerasGroupUseCase(cloud, localCameras),
-    files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras),
+    files,
+    trash: new TrashUseCase(cloud, files),
     feeders: new FeederProgramUseCase(cloud, preferences),
     debts: new UnpaidBillsUseCase(
       new CardsUseCase(cloud),

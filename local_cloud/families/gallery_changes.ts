@@ -79,9 +79,11 @@ function inTrash(call: UserCall, matches: (guid: string) => boolean): Media[] {
   return items
 }
 
+/** Returns the requested items. Throws a `Refusal` if any of them isn't in the trash. */
 function requestedInTrash(call: UserCall): Media[] {
   const guids = new Set(guidsOf(call.body))
   const items = inTrash(call, guid => guids.has(guid))
+  if (items.length < guids.size) throw new Refusal(404, 'ImageNotFound')
   for (const { device } of items) requireRight(call, device)
   return items
 }

@@ -6,14 +6,12 @@ export const trashImages = (images: readonly ImageIdModel[]) =>
   defineApiCall('DELETE', '/api/v1/file-manager/trash', {
     body: images.map(serializeImageId),
     ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 export const restoreImages = (images: readonly ImageIdModel[]) =>
   defineApiCall('POST', '/api/v1/file-manager/trash/restore', {
     body: images.map(serializeImageId),
     ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 /** Permanently deletes everything in the trash, except for the media with these GUIDs. */
@@ -22,7 +20,6 @@ export const trashAll = (exceptGuids: readonly string[] | null = null) =>
     body: { exceptGuids },
     idleTimeoutMs: slowRequestTimeoutMs,
     ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
   })
 
 export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
@@ -30,5 +27,4 @@ export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
     body: { exceptGuids },
     idleTimeoutMs: slowRequestTimeoutMs,
     ifOutcomeUnknown: 'repeat',
-    alreadyAppliedCodes: ['ImageNotFound'],
   })

@@ -5,6 +5,8 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { TrashBloc } from './trash_bloc'
+import { trashTexts } from './trash_texts'
+import { TrashUseCase } from './trash_use_case'
 
 interface Body {
   readonly skipCount?: number
@@ -27,7 +29,7 @@ beforeEach(() => {
   forget.mockClear()
   vi.stubGlobal('fetch', async (address: URL, { body: text }: RequestInit) => {
     const { pathname } = new URL(address)
-    const body: Body & { imageGuid: string }[] = JSON.parse(String(text))
+    const body: Body & { imageGuid: string }[] = JSON.parse(String(text ?? null))
     if (pathname.endsWith('/count')) return Response.json(photos.length)
     if (pathname.endsWith('/images-list')) {
       await gate
@@ -37,6 +39,10 @@ beforeEach(() => {
         images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [`https://media/${item.imageGuid}.jpg`] })),
       })
     }
+    // A single photo that no longer exists.
+    if (pathname.includes('/images/')) return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
+    if (Array.isArray(body) && !body.every(({ imageGuid }) => photos.some(each => each.imageGuid === imageGuid)))
+      return Response.json({ errors: [{ code: 'ImageNotFound' }] }, { status: 404 })
     changes.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
     if (failAt?.call === changes.length)
       return Response.json({ errors: [{ code: 'NotNow' }] }, { status: failAt.status })
@@ -52,7 +58,7 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
   const devices = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
   const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), devices)
-  const trash = new TrashBloc(media, cloud, { markOutdated }, { forget })
+  const trash = new TrashBloc(media, new TrashUseCase(cloud, media), { markOutdated }, { forget })
   expect(await trash.load()).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
   return trash
@@ -74,6 +80,15 @@ it('restores in batches; if one fails, earlier ones stay restored and the others
   // All loaded photos are restored, but more are on the server.
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
   expect(markOutdated).toHaveBeenCalled()
+})
+
+it('restores all other photos if another phone has permanently deleted some, and tells the user', async () => {
+  const trash = await openTrash(250)
+  for (const item of itemsOf(trash).slice(0, 250)) trash.selection.toggle(item)
+  photos = photos.slice(102)
+  const restored = trash.run('restore', new MediaBatchOperation(250))
+  await expect(restored).rejects.toMatchObject({ explanation: trashTexts.deletedMediaNotFound })
+  expect([photos.length, trash.selection.count]).toEqual([10, 0])
 })
 
 it('keeps an excluded photo after a failure, even if the list was reloaded without it', async () => {

@@ -1,7 +1,4 @@
 import { BehaviorSubject, filter, firstValueFrom, NEVER } from 'rxjs'
-import type { ApiCall } from '../../cloud/api_call'
-import type { ImageIdModel } from '../../cloud/api_calls/gallery'
-import { restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery_trash'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -21,6 +18,8 @@ import { hasPermission } from '../../models/camera/device_access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import type { GalleryGridDataSource } from './gallery_grid'
+import { trashTexts } from './trash_texts'
+import { type TrashAction, TrashUseCase } from './trash_use_case'
 
 /**
  * "Select all" only selects media that were uploaded before a certain time. In the trash, this time is in the far
@@ -28,22 +27,15 @@ import type { GalleryGridDataSource } from './gallery_grid'
  */
 const endOfTime = '9999-12-31T00:00:00Z'
 
-type TrashAction = 'restore' | 'remove'
-
-interface TrashCalls {
-  readonly some: (images: readonly ImageIdModel[]) => ApiCall<void>
-  readonly allBut: (exceptGuids: readonly string[] | null) => ApiCall<void>
-}
-
-const operations: Readonly<Record<TrashAction, TrashCalls>> = {
-  restore: { some: restoreImages, allBut: restoreAll },
-  remove: { some: trashImages, allBut: trashAll },
-}
-
 /** The deleted media that the server still has. This instance exists as long as the trash page is open. */
 export class TrashBloc implements GalleryGridDataSource {
   static readonly make = (get: DependencyGetter) =>
-    new TrashBloc(get(CloudGalleryUseCase), get(CloudProvider), get(CamerasBloc), get(NetworkImageLoader))
+    new TrashBloc(
+      get(CloudGalleryUseCase),
+      new TrashUseCase(get(CloudProvider), get(CloudGalleryUseCase)),
+      get(CamerasBloc),
+      get(NetworkImageLoader),
+    )
 
   readonly selection: GallerySelection
   readonly scrollToTopRequests = NEVER
@@ -58,7 +50,7 @@ export class TrashBloc implements GalleryGridDataSource {
 
   constructor(
     private readonly media: CloudGalleryUseCase,
-    private readonly cloud: CloudProvider,
+    private readonly trash: TrashUseCase,
     private readonly cameras: Pick<CamerasBloc, 'markOutdated'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
   ) {
@@ -174,14 +166,19 @@ export class TrashBloc implements GalleryGridDataSource {
 
   /**
    * Restores the selected media or deletes them permanently. Items that are done leave the list at once, even if others
-   * fail.
+   * fail. Rejects with an explanation for the user if another phone has done the opposite with some of them.
    */
   async run(action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     const { allUploadedUntil, toggledGuids = new Set<string>() } = this.selection.chosen.value ?? {}
+    const isBeyondList = allUploadedUntil !== undefined && this.#paging.value !== 'complete'
     try {
-      if (allUploadedUntil !== undefined && this.#paging.value !== 'complete')
-        await this.#runAllBut(toggledGuids, action, operation)
-      else await this.#runInBatches(action, operation)
+      const areAsWanted = isBeyondList
+        ? await this.#runAllBut([...toggledGuids], action, operation)
+        : await this.#runInBatches(action, operation)
+      if (!areAsWanted) {
+        const explanation = trashTexts.deletedMediaNotFound
+        throw new AppFailure('refused', 'Some media are no longer in the trash', { explanation })
+      }
     } finally {
       // Reload all galleries, even after an error: the server may have restored the media anyway.
       if (action === 'restore') {
@@ -195,24 +192,28 @@ export class TrashBloc implements GalleryGridDataSource {
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
 
-  async #runInBatches(action: TrashAction, operation: MediaBatchOperation): Promise<void> {
+  async #runInBatches(action: TrashAction, operation: MediaBatchOperation): Promise<boolean> {
+    let areAsWanted = true
     await operation.inBatches(this.selection.items, async batch => {
-      const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
-      await this.cloud.send(operations[action].some(images), { signal: operation.signal })
+      if (!(await this.trash.change(action, batch, operation.signal))) areAsWanted = false
       this.#removeFromList(action, batch)
     })
+    return areAsWanted
   }
 
-  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: MediaBatchOperation): Promise<void> {
+  async #runAllBut(
+    excludedGuids: readonly string[],
+    action: TrashAction,
+    operation: MediaBatchOperation,
+  ): Promise<boolean> {
     const { items } = this.selection
+    let areAsWanted = true
     try {
       // More media may have come into the trash since the user was asked. Those would be changed, too.
       if ((await this.media.countTrash(operation.signal)) > (this.total.value ?? 0))
         throw new AppFailure('unexpected', 'There are more media in the trash than the user was told')
-      if (operation.isCancelled) return
-      await this.cloud.send(operations[action].allBut(excluded.size > 0 ? [...excluded] : null), {
-        signal: operation.signal,
-      })
+      if (operation.isCancelled) return true
+      areAsWanted = await this.trash.changeAllBut(excludedGuids, action, items, operation.signal)
     } catch (error) {
       // Reload the trash: the server may have applied the change although the response was lost.
       await this.load()
@@ -220,7 +221,8 @@ export class TrashBloc implements GalleryGridDataSource {
     }
     operation.advance(operation.status.value.total)
     this.#removeFromList(action, items)
-    this.#list.setTotal(excluded.size)
+    this.#list.setTotal(excludedGuids.length)
+    return areAsWanted
   }
 
   #removeFromList(action: TrashAction, items: readonly GalleryItemModel[]): void {

@@ -39,6 +39,6 @@ export const trashTexts = defineTexts({
   protectedLeftOut: (cameras: readonly string[]) =>
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. You can view them, but not change them.`,
   restNotLoaded: 'The other deleted photos didn’t load. Try again.',
-  deletedMediaNotFound: 'These photos are already gone.',
+  deletedMediaNotFound: 'These photos aren’t in Deleted photos anymore.',
   stopped: (done: number) => `Stopped after ${addThousandsSeparators(done)}.`,
 })

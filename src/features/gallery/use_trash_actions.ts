@@ -57,17 +57,17 @@ export function useTrashActions(trash: TrashBloc) {
         const { isCancelled, total } = operation.status.value
         // The number of remaining items. Restored or deleted items are no longer selected.
         const { count } = selection
+        if (isCancelled && count > 0) return feedback.showMessage(texts.stopped(total - count), { force: true })
+        if (failure?.explanation) {
+          feedback.showMessage(failure.explanation, { type: 'error', force: true })
+          selection.end()
+          return void trash.load()
+        }
         if (count === 0) {
           selection.end()
           return feedback.showMessage(done(chosen), { type: 'successful' })
         }
-        if (isCancelled) return feedback.showMessage(texts.stopped(total - count), { force: true })
         AppLogger.e('TrashBloc: operation failed', failure)
-        if (failure?.status === 404) {
-          feedback.showMessage(texts.deletedMediaNotFound, { type: 'error' })
-          selection.end()
-          return void trash.load()
-        }
         const isUnclear = failure?.kind === 'unclear'
         const isWanted = await feedback.dialog(ConfirmationDialog, {
           title: (isUnclear ? maybeDone : left)(selection.countMedia()),

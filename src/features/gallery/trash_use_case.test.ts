@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import type { ApiCall } from '../../cloud/api_call'
+import type { ImageIdModel } from '../../cloud/api_calls/gallery'
+import { AppFailure } from '../../kernel/failure'
+import { type TrashAction, TrashUseCase } from './trash_use_case'
+
+type Place = 'trash' | 'gallery' | 'gone'
+
+/** A server that refuses a request if any of its photos isn't in the trash. */
+function createServer(places: Record<string, Place>) {
+  const send = async ({ method, path, body }: ApiCall<unknown>) => {
+    const isOfAll = path.endsWith('/all')
+    const inTrash = Object.keys(places).filter(guid => places[guid] === 'trash')
+    const named = isOfAll ? inTrash : (body as readonly ImageIdModel[]).map(({ imageGuid }) => imageGuid)
+    if (named.length === 0 || named.some(guid => !inTrash.includes(guid)))
+      throw new AppFailure('refused', 'not found', { status: 404, code: 'ImageNotFound' })
+    for (const guid of named) places[guid] = method === 'DELETE' ? 'gone' : 'gallery'
+  }
+  const loadItem = async (guid: string) => (places[guid] === 'gone' ? undefined : {})
+  return new TrashUseCase({ send } as never, { loadItem } as never)
+}
+
+it.each<[string, TrashAction, Place[], Place[], boolean]>([
+  ['restores the others if one is gone', 'restore', ['trash', 'gone', 'trash'], ['gallery', 'gone', 'gallery'], false],
+  ['deletes the others if one was restored', 'remove', ['gallery', 'trash'], ['gallery', 'gone'], false],
+  ['accepts that another phone has restored them', 'restore', ['gallery', 'gallery'], ['gallery', 'gallery'], true],
+  ['accepts that another phone has deleted them', 'remove', ['gone'], ['gone'], true],
+])('%s', async (_, action, before, after, areAsWanted) => {
+  const places = Object.fromEntries(before.map((place, at) => [`photo${at}`, place]))
+  const images = Object.keys(places).map(imageGuid => ({ imageGuid, deviceId: 7 }))
+  expect(await createServer(places).change(action, images)).toBe(areAsWanted)
+  expect(Object.values(places)).toEqual(after)
+})
+
+it.each<[TrashAction, Place, boolean]>([
+  ['restore', 'gone', false],
+  ['restore', 'gallery', true],
+  ['remove', 'gallery', false],
+  ['remove', 'gone', true],
+])('notices what has become of an empty trash: %s, now %s', async (action, place, areAsWanted) => {
+  const trash = createServer({ photo: place })
+  expect(await trash.changeAllBut([], action, [{ imageGuid: 'photo', deviceId: 7 }])).toBe(areAsWanted)
+})
