@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { fromIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
+import { fromIso8601, fromMillisecondsSinceEpoch, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { createLenientListSchema, createOptionalSchema } from '../json_schemas'
 
 // Responses of the weather service. Units are °F, miles, mph, inches and percent. They are converted to the user's
@@ -8,12 +8,20 @@ import { createLenientListSchema, createOptionalSchema } from '../json_schemas'
 const number = createOptionalSchema(z.number())
 const text = createOptionalSchema(z.string())
 
-/** A time with the UTC offset of its place. */
+/**
+ * Parses a time of the weather service. It has the UTC offset of its place, or is in UTC. Converts a time in UTC to the
+ * phone's local time. Throws if it's invalid.
+ */
+export function parseWeatherTime(written: string): TimeWithUtcOffset {
+  const time = fromIso8601(written)
+  return written.endsWith('Z') ? fromMillisecondsSinceEpoch(time.epochMs) : time
+}
+
 const moment = z.pipe(
   z.string(),
   z.transform((written, context): TimeWithUtcOffset => {
     try {
-      return fromIso8601(written)
+      return parseWeatherTime(written)
     } catch {
       context.issues.push({ code: 'custom', message: 'not a time', input: written })
       return z.NEVER

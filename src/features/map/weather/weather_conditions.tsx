@@ -1,8 +1,9 @@
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import { parseWeatherTime } from '../../../models/weather/weather_models'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
-import { fromIso8601, type TimeWithUtcOffset } from '../../../utils/camera_time'
+import type { TimeWithUtcOffset } from '../../../utils/camera_time'
 import { DistanceMiAndKmFormatter, PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Visibility } from '../../../widgets/icons/assets/map_markers'
 import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
@@ -120,7 +121,7 @@ const timeOf = (written: string | undefined): string => formatWeatherTimeOfDay(p
 /** Parses a time. Returns undefined if that fails, since markers from other apps may contain any text. */
 function parseTime(text: string | undefined): TimeWithUtcOffset | undefined {
   try {
-    return fromIso8601(text)
+    return text === undefined ? undefined : parseWeatherTime(text)
   } catch {
     return undefined
   }

@@ -1,10 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as z from 'zod/mini'
 import type { ApiCall } from '../../../../cloud/api_call'
 import type { CloudProvider } from '../../../../cloud/cloud_provider'
-import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
+import { WeatherCurrentModel, type WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
 import type { PreferenceStore } from '../../../../storage/preference_store'
 import { fromMillisecondsSinceEpoch } from '../../../../utils/camera_time'
+import { formatWeatherTimeOfDay, isOutsidePhoneTimeZone } from '../../../../widgets/weather/weather_formats'
 import { addHourlyPressureChanges, groupByDay, WeatherUseCase } from './weather_use_case'
 
 const phoneZone = process.env.TZ
@@ -24,6 +26,17 @@ const hours = (count: number, pressures: readonly (number | undefined)[] = []) =
     datetime: fromMillisecondsSinceEpoch(Date.now() + hour * 3_600_000),
     pressureIn: pressures[hour],
   })) as unknown as readonly WeatherPeriodHourlyModel[]
+
+it('converts times in UTC to the phone’s local time, and keeps those of other time zones', () => {
+  const sunmoon = { sunrise: '2024-11-01T12:40:00Z', sunset: '2024-11-01T17:05:00+01:00' }
+  const { sunmoon: sun, datetime } = z.parse(WeatherCurrentModel, { datetime: '2024-11-04T02:00:00.000Z', sunmoon })
+  expect([sun?.sunrise, sun?.sunset, datetime].map(formatWeatherTimeOfDay)).toEqual(['7:40 am', '5:05 pm', '8:00 pm'])
+  expect([sun?.sunrise, sun?.sunset, datetime].map(time => time && isOutsidePhoneTimeZone(time))).toEqual([
+    false,
+    true,
+    false,
+  ])
+})
 
 it('groups the hours by calendar day, even if a day has 25', () => {
   expect(groupByDay(hours(192)).map(day => day.length)).toEqual([12, 24, 25, 24, 24, 24, 24, 24, 11])
