@@ -268,6 +268,11 @@ export default {
     [`POST ${base}/maptool`]: call => create(call, 'tool'),
     [`GET ${base}/maptool/:id`]: call => ok(toDetails(call, find(call))),
     [`PATCH ${base}/maptool/:id`]: change,
-    [`POST ${base}/maptool/soildata/:id`]: call => ok(soilsOf(mapObjectsOf(call).shared(call.values.id) ?? find(call))),
+    [`POST ${base}/maptool/soildata/:number`]: call => {
+      const { number = '' } = call.values
+      if (!/^\d+$/.test(number)) throw new Refusal(400, 'InvalidValue')
+      const id = `MapTools_${number}`
+      return ok(soilsOf(mapObjectsOf(call).shared(id) ?? find(call, id)))
+    },
   }),
 } satisfies Family
