@@ -58,7 +58,7 @@ export const herdOf: (call: Pick<Call, 'cloud'>) => Herd = ownState(({ world: { 
 
 function deerOf(call: UserCall): Deer {
   const deer = herdOf(call).deer.get(Number(call.values.id))
-  if (deer?.owner !== call.user.email) throw new Refusal(404, 'DeerProfileNotFound')
+  if (deer?.owner !== call.user.email) throw new Refusal(404)
   return deer
 }
 

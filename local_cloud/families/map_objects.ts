@@ -1,5 +1,6 @@
 import { featureCollection, intersect, polygon } from '@turf/turf'
 import { type Call, type Family, forUsers, ok, Refusal, type UserCall } from '../family'
+import { devicesOf } from '../world/device'
 import { type MapObject, mapObjectsOf } from '../world/map_objects'
 import { linksFor } from './gallery'
 
@@ -48,12 +49,20 @@ const categories = [
   ]),
 ]
 
+/** Returns the map objects of all users. Like the real server, refuses users without devices. */
+function objectsFor(call: UserCall) {
+  if (devicesOf(call.user, call.cloud.world.devices).length === 0) {
+    throw new Refusal(403, 'NotAllowedForUserSubscription')
+  }
+  return mapObjectsOf(call)
+}
+
 function find(call: UserCall, id = call.values.id): MapObject {
   const ownerId = Number(call.query.get('ownerId') ?? call.user.id)
-  const found = mapObjectsOf(call)
+  const found = objectsFor(call)
     .of({ id: ownerId })
     .find(object => object.id === id)
-  if (!found || (ownerId !== call.user.id && !found.isShared)) throw new Refusal(404, 'MarkerNotFound')
+  if (!found || (ownerId !== call.user.id && !found.isShared)) throw new Refusal(404)
   return found
 }
 
@@ -74,17 +83,18 @@ function imageToJson(call: UserCall, imageId: string) {
   ]
 }
 
-const toDetails = (call: UserCall, { id, json }: MapObject) => ({
-  ...json,
-  markerId: id,
-  advancedInfo: json.advancedInfo && {
-    ...(json.advancedInfo as Json),
-    imageInfo: imagesIn(json).flatMap(image => imageToJson(call, image)),
-  },
-})
+/** Adds "Z" to the local times in an object's JSON, like the real server, although they aren't in UTC. */
+const withZones = (json: Json): Json =>
+  JSON.parse(JSON.stringify(json).replace(/(?<="(observed|start|end)Date":"[\d-]+T[\d:.]+)(?=")/g, 'Z'))
+
+function toDetails(call: UserCall, { id, json }: MapObject) {
+  const { advancedInfo, ...rest } = withZones(json)
+  const imageInfo = imagesIn(json).flatMap(image => imageToJson(call, image))
+  return { ...rest, markerId: id, advancedInfo: advancedInfo && { ...advancedInfo, imageInfo } }
+}
 
 const toListItem = ({ id, json: { weatherInfo, rainStationInfo, soilsList, size, ...json } }: MapObject) => ({
-  ...json,
+  ...withZones(json),
   markerId: id,
 })
 
@@ -117,7 +127,7 @@ function change(call: UserCall) {
 
 function create(call: UserCall, kind: MapObject['kind']) {
   const { markerId, ...json } = call.body as Json
-  return ok(toDetails(call, mapObjectsOf(call).add(call.user, kind, json)))
+  return ok(toDetails(call, objectsFor(call).add(call.user, kind, json)))
 }
 
 async function upload(call: UserCall) {
@@ -246,7 +256,7 @@ export default {
       return ok({ oldestMarker: created ?? null })
     },
     [`POST ${base}/category/filter`]: call => {
-      const matching = mapObjectsOf(call)
+      const matching = objectsFor(call)
         .of(call.user)
         .filter(object => matchesFilter(object, call.body as FilterBody))
       const listed = (kind: MapObject['kind']) => matching.filter(object => object.kind === kind).map(toListItem)

@@ -45,9 +45,10 @@ interface Details<T> {
   readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeCheck
   /**
    * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves
-   * if a reused connection breaks, and the app only sees the second response.
+   * if a reused connection breaks, and the app only sees the second response. `404` stands for any response by which
+   * the server reports that something doesn't exist.
    */
-  readonly alreadyAppliedCodes?: readonly string[]
+  readonly alreadyAppliedCodes?: readonly (string | 404)[]
   /** Error codes with which the server says that there is nothing to load. They count as an empty list. */
   readonly emptyListCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */

@@ -67,7 +67,7 @@ export class ReliableApiCallSender {
       const failure = AppFailure.from(error)
       const { ifOutcomeUnknown } = apiCall
       const mayBeApplied = isProbablyApplied(apiCall, failure)
-      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(failure) && hadNetwork))) throw failure
+      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(apiCall, failure) && hadNetwork))) throw failure
       if (ifOutcomeUnknown === 'repeat' && isStuckUpload(apiCall, failure)) throw failure
       if (typeof ifOutcomeUnknown === 'function')
         return (await this.#checkOutcome(ifOutcomeUnknown, failure, ask, signal)) as T
@@ -83,7 +83,7 @@ export class ReliableApiCallSender {
       } catch (error) {
         last = AppFailure.from(error)
         if (isProbablyApplied(apiCall, last)) return undefined as T
-        if (!isUnclear(last)) throw last
+        if (!isUnclear(apiCall, last)) throw last
       }
     }
     throw unclear(last)
@@ -99,6 +99,7 @@ export class ReliableApiCallSender {
     ask: ApiCallSender,
     signal: AbortSignal,
   ): Promise<undefined> {
+    const isRefused = first.kind === 'refused' || first.isNotFound
     let last = first
     let denials = 0
     let isUndeterminable = false
@@ -109,7 +110,7 @@ export class ReliableApiCallSender {
         isUndeterminable = result === 'unclear'
         // If the change isn't visible yet, the server may still be applying it: check once more before reporting a
         // failure.
-        if (isUndeterminable || first.kind === 'refused' || ++denials > 1) break
+        if (isUndeterminable || isRefused || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
         if (last.kind === 'cancelled') throw last
@@ -118,7 +119,7 @@ export class ReliableApiCallSender {
     // With the error `unreadable`, the server has reported a success, but its response couldn't be parsed. So the
     // outcome is unclear, even if `wasDone` says that the change wasn't applied.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
-    throw !isUndeterminable && (first.kind === 'refused' || isDenied) ? first : unclear(last)
+    throw !isUndeterminable && (isRefused || isDenied) ? first : unclear(last)
   }
 
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {
@@ -147,16 +148,22 @@ export class ReliableApiCallSender {
 const isSameOrNestedPath = (one: string, other: string): boolean =>
   `${one}/`.startsWith(`${other}/`) || `${other}/`.startsWith(`${one}/`)
 
-/** Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. */
-const isUnclear = ({ kind, status }: AppFailure): boolean =>
-  ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
+/**
+ * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. If a GET finds
+ * nothing, that's the result: it's the only request that can't have removed the thing itself.
+ */
+const isUnclear = ({ method }: ApiCall<unknown>, { kind, status, isNotFound }: AppFailure): boolean =>
+  ['unreachable', 'timedOut', 'unreadable'].includes(kind) ||
+  (kind === 'outage' && status !== 401 && status !== 403 && !(method === 'GET' && isNotFound))
 
 /** Whether an upload has timed out. The app doesn't retry it: the user decides whether to wait as long again. */
 const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>
   body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 
-const isProbablyApplied = ({ alreadyAppliedCodes }: ApiCall<unknown>, { kind, code }: AppFailure): boolean =>
-  kind === 'refused' && code !== undefined && alreadyAppliedCodes?.includes(code) === true
+const isProbablyApplied = ({ alreadyAppliedCodes = [] }: ApiCall<unknown>, failure: AppFailure): boolean =>
+  alreadyAppliedCodes.some(code =>
+    code === 404 ? failure.isNotFound : failure.kind === 'refused' && failure.code === code,
+  )
 
 /**
  * Creates the error for a change whose outcome is unknown. If the server or a gateway had reported an error, keeps its

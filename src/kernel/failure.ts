@@ -60,6 +60,14 @@ export class AppFailure extends Error {
     return this.code === 'UserDoesNotHavePermissionToDevice' ? 'notAllowed' : undefined
   }
 
+  /**
+   * Whether the server reports that something doesn't exist. It may do so without an error code. A 404 with a text as
+   * its body comes from a gateway, and says nothing about it.
+   */
+  get isNotFound(): boolean {
+    return this.status === 404 && (this.kind === 'refused' || (this.kind === 'outage' && typeof this.body !== 'string'))
+  }
+
   static from(error: unknown): AppFailure {
     if (error instanceof AppFailure) return error
     return new AppFailure('unexpected', error instanceof Error ? error.message : String(error), { cause: error })

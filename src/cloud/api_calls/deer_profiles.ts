@@ -32,7 +32,7 @@ export const updateDeerProfile = (id: number, data: DeerProfileModificationData)
 
 export const deleteDeerProfile = (id: number) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/deer-profiles/${id}`, {
-    alreadyAppliedCodes: ['DeerProfileNotFound'],
+    alreadyAppliedCodes: [404],
     ifOutcomeUnknown: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
   })
 

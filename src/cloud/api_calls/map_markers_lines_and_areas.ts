@@ -69,10 +69,10 @@ export const createMarker = (marker: MarkerModel, matches: Matcher<MarkerModel>)
 const NewId = createOptionalSchema(z.object({ markerId: z.string() }))
 
 /**
- * The server's error code if it receives the same change of a map object twice. The first request has given the
- * object a new ID, so the server doesn't find the old ID anymore.
+ * The server's response if it receives the same change of a map object twice. The first request has given the object a
+ * new ID, so the server doesn't find the old ID anymore.
  */
-const idHasChanged = ['MarkerNotFound']
+const idHasChanged = [404] as const
 
 export const updateMarker = (marker: MarkerModel, matches: Matcher<MarkerModel>) =>
   defineApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
@@ -96,7 +96,7 @@ export const updateMarker = (marker: MarkerModel, matches: Matcher<MarkerModel>)
 export const deleteMapObject = (markerId: string, stillExists: (all: MarkersAndMapShapes) => boolean) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
     ifOutcomeUnknown: async ask => !stillExists(await ask(filterMapObjects(allMapObjectsFilter))),
-    alreadyAppliedCodes: ['MarkerNotFound'],
+    alreadyAppliedCodes: [404],
   })
 
 /** Makes the object visible to everybody who has its link. */

@@ -53,7 +53,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     })
     await feedback.change(removing, { done: texts.removed(shownName), failed: texts.removeFailed(shownName) })
   }
-  const isGone = profile.status === 'failed' && profile.error.code === 'DeerProfileNotFound'
+  const isGone = profile.status === 'failed' && profile.error.isNotFound
   useEffect(() => {
     if (!isGone) return
     feedback.showMessage(texts.gone, { type: 'error' })

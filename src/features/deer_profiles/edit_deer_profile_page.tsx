@@ -143,7 +143,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       handleSaved(saved)
       close(saved.id)
     } catch (error) {
-      const isGone = AppFailure.from(error).code === 'DeerProfileNotFound'
+      const isGone = AppFailure.from(error).isNotFound
       feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed(data.name))
       const handleLateSuccess = (saved: DeerProfileSaveResult) => {
         handleSaved(saved)

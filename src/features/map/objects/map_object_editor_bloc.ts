@@ -32,12 +32,7 @@ import type { MapObjectStore } from './data/map_object_store'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { WalkRecorder } from './data/walk_recorder'
 import { type MapDrawingType, MapShapeFormBloc, type NewMapShape, type UnsavedMapShape } from './map_shape_form_bloc'
-import {
-  isMapObjectNotFoundError,
-  MarkerFormBloc,
-  type MarkerPlacementMethod,
-  type UnsavedMarker,
-} from './marker_form_bloc'
+import { MarkerFormBloc, type MarkerPlacementMethod, type UnsavedMarker } from './marker_form_bloc'
 import { MapAreaSoilsBloc } from './soils_bloc'
 import { type UnsavedDrawing, type UnsavedMapObject, UnsavedMapObjectStore } from './unsaved_map_object_store'
 
@@ -418,13 +413,11 @@ export class MapObjectEditorBloc {
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       const failure = AppFailure.from(error)
-      const newerVersion = isMapObjectNotFoundError(failure)
-        ? await store.findNewerVersion(object).catch(() => undefined)
-        : undefined
+      const newerVersion = failure.isNotFound ? await store.findNewerVersion(object).catch(() => undefined) : undefined
       if (newerVersion && newerVersion.markerId !== markerId) show(() => createLoadedState(newerVersion), newerVersion)
       else show(previous => createLoadFailedState(failure, previous))
       // Another phone has changed or deleted the object, so the lists are outdated.
-      if (isMapObjectNotFoundError(failure)) this.services.objects.reload()
+      if (failure.isNotFound) this.services.objects.reload()
     }
   }
 }

@@ -21,7 +21,6 @@ import { mapShapeTexts } from './map_shape_texts'
 import { getCurrentTimeWithoutSeconds, getTimeWithoutSeconds } from './marker_draft'
 import {
   handleMapObjectDeletionConflict,
-  isMapObjectNotFoundError,
   isSaveOutcomeUnknown,
   MapObjectDeletedElsewhereError,
 } from './marker_form_bloc'
@@ -200,7 +199,7 @@ export class MapShapeFormBloc {
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
       if (!isSaveOutcomeUnknown(failure)) this.#attempts = attempts
-      if (!savedTool || !isMapObjectNotFoundError(failure)) throw error
+      if (!savedTool || !failure.isNotFound) throw error
       return this.#mergeNewerVersion(savedTool, failure)
     })
     if (!saved) return this.#save(signal)

@@ -67,7 +67,7 @@ const makeForm = (original?: MarkerModel) => {
     sent.push(marker)
     duringSave()
     if (onOtherPhone !== 'untouched' && marker.markerId === savedMarker.markerId) {
-      throw new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' })
+      throw new AppFailure('refused', 'another phone was here', { status: 404 })
     }
     return { ...marker, markerId: `Harvests_${++change}` }
   }
@@ -256,8 +256,7 @@ it('requires a name for a recorded path, but gives a line a default name and the
 it('merges changes to a line that another phone has renamed, and can save a deleted one as a new line', async () => {
   const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
   const savedLine = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapShape
-  const rejectAsNotFound = () =>
-    Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const rejectAsNotFound = () => Promise.reject(new AppFailure('refused', 'another phone was here', { status: 404 }))
   const update = vi.fn(async (tool: MapShape) => (tool.markerId === 'MapTools_1' ? rejectAsNotFound() : tool))
   const create = vi.fn(async (tool: MapShape) => tool)
   let newerVersion: MapShape | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
@@ -281,8 +280,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
 })
 
 it('shows the changes of another phone before deleting a line, and accepts that it is already deleted', async () => {
-  const rejectAsNotFound = () =>
-    Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
+  const rejectAsNotFound = () => Promise.reject(new AppFailure('refused', 'another phone was here', { status: 404 }))
   const savedLine = {
     name: 'Fence',
     markerId: 'MapTools_1',

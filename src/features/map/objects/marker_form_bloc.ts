@@ -256,7 +256,7 @@ export class MarkerFormBloc {
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
       if (!isSaveOutcomeUnknown(failure)) this.#attempts = attempts
-      if (!savedMarker || !isMapObjectNotFoundError(failure)) throw error
+      if (!savedMarker || !failure.isNotFound) throw error
       return this.#mergeNewerVersion(savedMarker, failure)
     })
     if (!saved) return this.#save(signal)
@@ -385,7 +385,7 @@ export async function handleMapObjectDeletionConflict(
   mergeNewerVersion: (failure: AppFailure) => Promise<unknown>,
 ): Promise<void> {
   const failure = AppFailure.from(error)
-  if (!isMapObjectNotFoundError(failure)) throw error
+  if (!failure.isNotFound) throw error
   try {
     await mergeNewerVersion(failure)
   } catch (error) {
@@ -401,9 +401,6 @@ export async function handleMapObjectDeletionConflict(
  */
 export const isSaveOutcomeUnknown = ({ kind }: AppFailure): boolean =>
   ['unclear', 'cancelled', 'timedOut'].includes(kind)
-
-/** Whether the object's ID is no longer valid because another phone has changed or deleted the object. */
-export const isMapObjectNotFoundError = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
 
 const momentOf = ({ lat, lon, observedAt }: Pick<MarkerDraft, 'lat' | 'lon' | 'observedAt'>): string =>
   [lat, lon, observedAt].join()

@@ -92,7 +92,7 @@ export function LabeledValueRow({ label, value, children }: LabeledValueRowProps
 export function MapObjectLoadErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
   const work = useDependency(MapObjectEditorBloc)
   if (details.status !== 'failed') return null
-  if (details.error.code !== 'MarkerNotFound') {
+  if (!details.error.isNotFound) {
     return (
       <div className={styles.bleed}>
         <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />

@@ -15,7 +15,6 @@ import {
   getRainChartMaxEndDate,
   type RainChartDateRange,
 } from './marker_draft'
-import { isMapObjectNotFoundError } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts as texts } from './objects_texts'
 
@@ -79,9 +78,7 @@ function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Pro
       } catch (error) {
         // If another phone has changed the marker in the meantime, load its new version and save the chart's period
         // there.
-        const newerVersion = isMapObjectNotFoundError(AppFailure.from(error))
-          ? await markers.findNewerVersion(marker)
-          : undefined
+        const newerVersion = AppFailure.from(error).isNotFound ? await markers.findNewerVersion(marker) : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
         return markers.update({ ...newerVersion, rainStationInfo }, [], signal)
       }
