@@ -335,6 +335,15 @@ test('photos of markers, drawing and the map filter are accessible', async ({ pa
   await expectAccessible(page)
 })
 
+test('shows no markers to a user whose markers the server refuses', async ({ page }) => {
+  await cloud.break({ match: 'marker-management/category', status: 403, code: 'NotAllowedForUserSubscription' })
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_filter_btn').tap()
+  await page.getByTestId('map_filter_list').tap()
+  await expect(page.getByText('No markers here')).toBeVisible()
+})
+
 test('continues a recorded path after a restart, and shares it with another user by link', async ({
   page,
   context,

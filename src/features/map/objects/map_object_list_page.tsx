@@ -2,6 +2,7 @@ import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MarkersAndMapShapes } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
+import { AppFailure } from '../../../kernel/failure'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
@@ -48,7 +49,15 @@ export default function MapObjectListPage({
   const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
   const track = useMapObjectsFilterAnalytics()
   const [stored] = useState(() => objects.storedMatching(filter))
-  const [result, load] = useAsyncData(signal => objects.loadMatching(filter, signal), stored)
+  const [result, load] = useAsyncData(async signal => {
+    try {
+      return await objects.loadMatching(filter, signal)
+    } catch (error) {
+      // The server refuses the objects of users without devices. Trying again wouldn't help.
+      if (AppFailure.from(error).code !== 'NotAllowedForUserSubscription') throw error
+      return stored ?? { markers: [], mapTools: [] }
+    }
+  }, stored)
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
