@@ -88,6 +88,17 @@ test('signs in, requests a photo, pauses a video and opens a device on the map b
   await expect(page.getByRole('main')).toBeFocused()
 })
 
+test('keeps the keyboard focus in a calendar dialog after choosing a year', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('gallery_tab').click()
+  await page.getByTestId('gallery_page_filter').click()
+  await page.getByRole('button', { name: /^Date/ }).press('Enter')
+  const dialog = page.getByRole('dialog')
+  await press(page, dialog.getByRole('button', { name: /choose a year/ }))
+  await press(page, dialog.getByRole('button', { name: '2025', exact: true }))
+  await expect(dialog).toBeFocused()
+})
+
 test('keeps the keyboard focus near an item that is moved or deleted', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').click()

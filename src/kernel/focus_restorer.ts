@@ -25,7 +25,8 @@ type Interaction =
 /**
  * Restores the focus when a control's own action moves, removes or disables it, such as a "Delete" button in a list.
  * Otherwise, users of a screen reader or a keyboard would start again at the top of the page. A control that was
- * moved gets the focus again. If the control is gone, the next one gets the focus.
+ * moved gets the focus again. If the control is gone, the next one gets the focus. If a dialog is open, the dialog itself
+ * gets it, since the page behind it can't be used.
  */
 export class FocusRestorer {
   static readonly provided = provideWhileSignedIn(() => new FocusRestorer(document))
@@ -96,7 +97,10 @@ export class FocusRestorer {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => {
       const lastFocused = this.#lastFocused
-      if (!lastFocused || this.#interaction !== 'waiting' || !this.#isLost()) return
+      if (this.#interaction !== 'waiting' || !this.#isLost()) return
+      const dialog = [...this.page.querySelectorAll<HTMLElement>('[role="dialog"][data-open]')].at(-1)
+      if (dialog) return dialog.focus({ preventScroll: true })
+      if (!lastFocused) return
       lastFocused.focus()
       if (this.#isLost()) this.#focusNeighbor(lastFocused)
     }, settleMs)
