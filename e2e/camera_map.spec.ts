@@ -124,6 +124,21 @@ test('places a device where the phone is, although the user zooms the map before
   expect((await change).postData()).toContain('46.0935')
 })
 
+test('saves the place to which the user has moved the map with two fingers', async ({ page }) => {
+  await simulateGpsStart(page, { latitude: 46.0935, longitude: -89.6412 })
+  await openMap(page)
+  await tapSomePin(page)
+  await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
+  const editor = page.getByRole('main').filter({ hasText: 'Device location' })
+  await editor.getByRole('button', { name: 'Show where I am' }).tap()
+  await page.getByRole('button', { name: 'Finding your location' }).waitFor()
+  await pinch(page, [200, 350], 100, 140, [0, 160])
+  const change = page.waitForRequest(request => request.url().endsWith('devices/sync'))
+  await page.getByTestId('editLocationConfirmButton').tap()
+  await change
+  await finishGpsStart(page)
+})
+
 test('shows the owner of a tapped parcel, unless the user has left the map meanwhile', async ({ page }) => {
   await openMap(page)
   await page.getByTestId('cameraMap_layers_btn').click()

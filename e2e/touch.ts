@@ -49,15 +49,16 @@ export async function tapTwice(page: Page, target: Locator): Promise<void> {
   for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)
 }
 
-/** Moves two fingers apart or together. They start `from` pixels apart. */
-export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
+/** Moves two fingers apart or together. They start `from` pixels apart. `by` moves both of them at the same time. */
+export const pinch = (page: Page, [x, y]: Point, from: number, to: number, by: Point = [0, 0]) =>
   touch(
     page,
     steps.map(part => {
       const half = (from + (to - from) * part) / 2
+      const [middle, height] = [x + by[0] * part, y + by[1] * part]
       return [
-        [x - half, y],
-        [x + half, y],
+        [middle - half, height],
+        [middle + half, height],
       ]
     }),
   )

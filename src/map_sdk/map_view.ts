@@ -181,7 +181,7 @@ export class MapView {
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()
     this.cameraState = cameraState
-    this.zoomGestures = watchZoomGestures(map, () => cameraState.value.center)
+    this.zoomGestures = watchZoomGestures(map, () => cameraState.value)
     this.taps = taps
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
