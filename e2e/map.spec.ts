@@ -318,6 +318,22 @@ test('doesn’t move back after the user has zoomed with the mouse wheel', async
   expect(await phone.evaluate(() => map.view.moveBack('card'))).toBe(false)
 })
 
+test('is still after a turn of the mouse wheel at the limit of the zoom', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(() => map.view.moveCamera({ zoom: 20 }))
+  await phone.mouse.move(100, 200)
+  await phone.mouse.wheel(0, -100)
+  // The map takes a moment until it handles the wheel, and then waits whether the user turns it further.
+  await phone.evaluate(async () => {
+    const calls: Promise<void>[] = []
+    for (let call = 0; call < 20; call++) {
+      calls.push(map.view.waitUntilStill())
+      await new Promise(resolve => setTimeout(resolve, 25))
+    }
+    await Promise.all(calls)
+  })
+})
+
 test('moves straight to a new place, even while a sheet closes', async ({ page: phone }) => {
   await openMap(phone)
   const latitudes = await phone.evaluate(() => {

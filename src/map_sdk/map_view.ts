@@ -16,6 +16,7 @@ import {
   debounceTime,
   defer,
   filter,
+  firstValueFrom,
   fromEvent,
   merge,
   type Observable,
@@ -240,7 +241,10 @@ export class MapView {
 
   /** Resolves when the map isn't moving, so that the next move doesn't interrupt the user's gesture. */
   async waitUntilStill(): Promise<void> {
-    while (this.#map.isMoving()) await this.#map.once('moveend')
+    if (!this.#map.isMoving()) return
+    // If the user zooms with a mouse wheel at the limit, the map "moves" without a `moveend`.
+    const mayBeStill = merge(fromEvent(this.#map, 'moveend'), this.settled)
+    await firstValueFrom(mayBeStill.pipe(filter(() => !this.#map.isMoving())))
   }
 
   /** The current viewport or, during an animation, the one at its end. */
