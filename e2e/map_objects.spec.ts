@@ -9,6 +9,7 @@ import {
   returnWithoutReload,
 } from './lost_databases'
 import { otherPhone } from './other_phone'
+import { drag, middleOf, pinch, tapTwice } from './touch'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
 
@@ -333,6 +334,24 @@ test('photos of markers, drawing and the map filter are accessible', async ({ pa
   await page.getByTestId('map_filter_list').tap()
   await page.getByTestId('map_object|Ten-pointer').waitFor()
   await expectAccessible(page)
+})
+
+test('enlarges a photo of a marker, and goes on to the next one', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByRole('button', { name: 'Ten-pointer' }).press('Enter')
+  await page.getByRole('button', { name: 'Open photo 1' }).tap()
+  const photo = page.getByRole('img', { name: 'Photo 1 of 2' })
+  const middle = await middleOf(photo)
+  const width = async () => Math.round((await photo.boundingBox())?.width ?? 0)
+  await pinch(page, middle, 60, 120)
+  expect(await width()).toBe(780)
+  await drag(page, middle, [150, 0])
+  await expect.poll(async () => (await photo.boundingBox())?.x).toBe(0)
+  await tapTwice(page, page.getByRole('region', { name: 'Photos (2)' }))
+  expect(await width()).toBe(390)
+  await drag(page, middle, [-200, 0])
+  await expect(page.getByRole('heading', { name: 'Photo 2 of 2' })).toBeVisible()
 })
 
 test('shows no markers to a user whose markers the server refuses', async ({ page }) => {

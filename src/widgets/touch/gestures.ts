@@ -25,8 +25,8 @@ interface Sample extends TouchPoint {
 const still: TouchPoint = { x: 0, y: 0 }
 /** A finger that moves less than this is tapping, not dragging. */
 const tapTolerance = 8
-const doubleTapMs = 300
-const doubleTapReach = 40
+export const doubleTapMs = 300
+export const doubleTapReach = 40
 /** Only the last moments of a drag determine its speed. If the finger stops before it is lifted, the speed is 0. */
 const speedWindowMs = 100
 

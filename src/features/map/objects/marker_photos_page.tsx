@@ -4,6 +4,7 @@ import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import { toFullImageUrl } from '../../../utils/full_image_url'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { ZoomablePicture } from '../../../widgets/touch/zoomable_picture'
 import styles from './marker_photos_page.module.css'
 import type { MarkersGalleryPageArgs } from './marker_photos_route'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -27,14 +28,14 @@ export default function MarkerPhotosPage({ argument: { images, index } }: PagePr
         onScroll={({ currentTarget: { scrollLeft, clientWidth } }) => setShown(Math.round(scrollLeft / clientWidth))}
       >
         {images.map(({ imageId, imagePreSignedURL = '' }, at) => (
-          <div key={imageId} className={styles.photo}>
+          <ZoomablePicture key={imageId} className={styles.photo}>
             <MockableImageWidget
               source={toFullImageUrl(imagePreSignedURL)}
-              alt={texts.openPhoto(at + 1)}
+              alt={texts.photoOf(at + 1, images.length)}
               fit="contain"
               priority={priority}
             />
-          </div>
+          </ZoomablePicture>
         ))}
       </section>
     </PageFrame>
