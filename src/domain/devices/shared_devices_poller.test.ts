@@ -18,6 +18,7 @@ const refresh = vi.fn(async () => {
 beforeEach(() => {
   vi.useFakeTimers()
   refresh.mockClear()
+  useCase.detailsLoaded = Promise.resolve()
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   received = new Subject()
   requestedAt = Date.now()
@@ -48,6 +49,19 @@ it('reloads the devices after notifications, but never aborts a reload that isnâ
   lifeCycle.next('paused')
   received.next()
   expect(refresh).toHaveBeenCalledTimes(3)
+})
+
+it.each([
+  ['reloads after a notification once the details that are already loading have arrived', () => {}, 1],
+  ['doesnâ€™t reload anymore if the user leaves meanwhile', () => leave(), 0],
+])('%s', async (_, act, reloads) => {
+  useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
+  received.next()
+  await vi.advanceTimersByTimeAsync(loadingMs - 1)
+  expect(refresh).not.toHaveBeenCalled()
+  act()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(refresh).toHaveBeenCalledTimes(reloads)
 })
 
 it('reloads the details of the devices before they are outdated while a page stays open', async () => {

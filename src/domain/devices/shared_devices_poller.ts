@@ -48,14 +48,15 @@ export class SharedDevicesPoller {
       else poller.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
+    // Never aborts running requests: on a slow connection, the cards would stay without statuses as long as photos keep
+    // arriving. If more notifications arrive during a reload, one more follows.
     const reload = async () => {
+      await this.services.useCase.detailsLoaded
       // In the background, the notification only marks the devices as outdated: see `CamerasBloc`.
-      if (this.services.lifeCycle.state.value !== 'resumed') return
+      if (notifications.closed || this.services.lifeCycle.state.value !== 'resumed') return
       await Promise.all([this.services.cameras.refresh('after'), alsoLoad()])
       await this.services.useCase.detailsLoaded
     }
-    // If more notifications arrive while the devices are loading, loads them once more afterwards. Aborting the running
-    // requests would leave the cards without statuses as long as photos keep arriving on a slow connection.
     const notifications = this.services.push.received
       .pipe(throttle(reload, { leading: true, trailing: true }))
       .subscribe()
