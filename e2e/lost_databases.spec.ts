@@ -43,6 +43,20 @@ for (const fault of databaseFaults) {
   })
 }
 
+test('signs out although the databases don’t respond, and warns that changes may be lost', async ({ page }) => {
+  await prepareLostDatabases(page)
+  await signIn(page, accounts.cabin)
+  await returnWithLostDatabases(page, 'silent')
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('accountLogOut').click()
+  const question = page.getByRole('dialog', { name: 'Log out?' })
+  await expect(question).toContainText('may not have been sent')
+  await question.getByRole('button', { name: 'Log out' }).click()
+  await page.getByTestId('login-button').waitFor()
+  await openApp(page)
+  await page.getByTestId('login-button').waitFor()
+})
+
 test('keeps a guest signed in although databases were lost', async ({ page }) => {
   await prepareLostDatabases(page)
   await signInAsGuest(page, accounts.cabin)

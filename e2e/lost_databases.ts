@@ -8,7 +8,8 @@ import type { Page } from '@playwright/test'
  * - `refused`: the browser refuses new connections, too, until the page is reloaded
  */
 export const databaseFaults = ['once', 'closed', 'aborted', 'refused'] as const
-type DatabaseFault = (typeof databaseFaults)[number]
+/** `silent`: the browser no longer responds to any use, until the page is reloaded */
+type DatabaseFault = (typeof databaseFaults)[number] | 'silent'
 
 interface Simulation {
   readonly goToBackground: () => void
@@ -51,7 +52,14 @@ function installSimulation(): void {
   const abortingOnce = new Set<IDBDatabase>()
   const running = new Set<IDBTransaction>()
   let isRefused = false
+  let isSilent = false
   let isHidden = false
+
+  const { addEventListener } = EventTarget.prototype
+  for (const { prototype } of [IDBRequest, IDBTransaction])
+    prototype.addEventListener = function (type: string, listener: EventListenerOrEventListenerObject) {
+      if (!isSilent) addEventListener.call(this, type, listener)
+    }
 
   const { open } = IDBFactory.prototype
   IDBFactory.prototype.open = function (...args) {
@@ -93,10 +101,11 @@ function installSimulation(): void {
       for (const db of opened) {
         if (fault === 'once') failingOnce.add(db)
         else if (fault === 'aborted') abortingOnce.add(db)
-        else closed.add(db)
+        else if (fault !== 'silent') closed.add(db)
       }
       if (fault === 'aborted') running.forEach(abort)
       isRefused = fault === 'refused'
+      isSilent = fault === 'silent'
       setHidden(false)
     },
   }

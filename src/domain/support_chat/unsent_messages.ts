@@ -19,12 +19,11 @@ const startDelayMs = 3000
 /**
  * Whether some of the user's messages to Support may still be unsent. The preference is missing if the phone has ended
  * the app a moment after the message was written, and the stored message is missing if the phone's storage was full.
+ * Rejects if the phone's database can't be read.
  */
 export async function hasUnsentChatMessages(get: DependencyGetter): Promise<boolean> {
   if (get(PreferenceStore).reload(hasUnsentChatMessagesPreference)) return true
-  const stored = await get(KeyValueStore)
-    .getAll(supportChatTableName)
-    .catch(() => [])
+  const stored = await get(KeyValueStore).getAll(supportChatTableName)
   return stored.some(({ delivery }) => delivery !== undefined)
 }
 

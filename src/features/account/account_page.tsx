@@ -19,6 +19,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { KeyValueStore } from '../../storage/key_value_store'
 import text from '../../theme/text.module.css'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -40,6 +41,9 @@ const files = import.meta.glob<readonly AccountMenuEntry[]>('../*/account_menu_e
   import: 'accountMenuEntries',
 })
 const entries = Object.values(files).flat()
+/** After some time in the background, an iPhone's databases may not respond. Users can log out nevertheless. */
+const databaseTimeoutMs = 3000
+
 const groups = accountMenuOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
 /** The account tab: links to pages about the user, as opposed to their cameras. */
@@ -62,18 +66,23 @@ export default function AccountPage() {
   }
   /**
    * Whether to warn about unsent changes and unsaved work on the map: signing out deletes them. Another window of the
-   * app may have stored some of them. If the phone's storage is full, unsent changes are only in `pending`.
+   * app may have stored some of them. If the phone's storage is full, unsent changes are only in `pending`. Rejects or
+   * never settles if the phone's databases fail.
    */
   const findUnsentChanges = async () => {
     if (deviceChanges.pending.value.length > 0) return true
-    const stored = await storedDeviceChanges.getAll().catch(() => [])
+    const stored = await storedDeviceChanges.getAll()
     if (stored.length > 0 || (await hasUnsavedMapWork(database))) return true
     return scope !== undefined && hasUnsentChatMessages(scope.get)
   }
+  const sendAndFindUnsentChanges = async () => {
+    await deviceChanges.flush()
+    return waitForResultOrTimeout(findUnsentChanges(), databaseTimeoutMs)
+  }
   const logOut = async () => {
-    await feedback.whileLoading(deviceChanges.flush()).catch(() => {})
-    const hasUnsentChanges = await findUnsentChanges()
-    const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
+    const hasUnsentChanges = await feedback.whileLoading(sendAndFindUnsentChanges()).catch(() => undefined)
+    const unsentWarning = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutMaybeUnsent
+    const message = hasUnsentChanges === false ? texts.accountLogOutDialog : unsentWarning
     analytics.track('Logout')
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.accountLogOutQuestion,

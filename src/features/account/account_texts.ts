@@ -10,6 +10,8 @@ export const accountTexts = defineTexts({
   accountLogOutDialog: 'Your devices keep working, and your photos stay in your account.',
   accountLeaveDemo: 'You’ll leave the demo.',
   accountLogOutUnsent: 'Something you changed or wrote hasn’t been sent yet. If you log out now, it will be lost.',
+  accountLogOutMaybeUnsent:
+    'Something you changed or wrote may not have been sent yet. If you log out now, it could be lost.',
   about: 'About',
   aboutLicenses: 'View licenses',
   aboutAppName: 'Quarrow Cam',
