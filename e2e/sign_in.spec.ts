@@ -110,6 +110,46 @@ test('deletes a guest’s data when their window is closed, although another one
   await expect(page.getByLabel('Email')).toHaveValue('')
 })
 
+test('keeps nothing of a guest in memory after the sign-out', async ({ page }) => {
+  await signInAsGuest(page, accounts.cabin)
+  await expect(page.getByText('Pine Hollow', { exact: true })).toBeVisible()
+  await page.getByTestId('gallery_tab').tap()
+  await expect(page.getByTestId(/^gallery_page_media_item/).first()).toBeVisible()
+  expect(await findObjectsWith(page, ['Pine Hollow', accounts.cabin.email])).not.toEqual([])
+  await signOut(page)
+  // React keeps the previous state of a component until it renders again.
+  await page.getByTestId('login-button').tap()
+  await expect(page.getByLabel('Email')).toBeVisible()
+  await expect.poll(() => findObjectsWith(page, ['Pine Hollow', accounts.cabin.email])).toEqual([])
+})
+
+/**
+ * Returns the property names of all objects in the page's memory that contain one of the texts, except for analytics
+ * events: in tests, they aren't sent, but stay in memory.
+ */
+async function findObjectsWith(page: Page, texts: readonly string[]): Promise<string[]> {
+  const browser = await page.context().newCDPSession(page)
+  const { result: prototype } = await browser.send('Runtime.evaluate', { expression: 'Object.prototype' })
+  const { objects } = await browser.send('Runtime.queryObjects', { prototypeObjectId: prototype.objectId ?? '' })
+  const find = (all: readonly object[], wanted: readonly string[]) =>
+    all.flatMap(each => {
+      const properties = Object.entries(Object.getOwnPropertyDescriptors(each))
+      const isFound = properties.some(
+        ([, { value }]) => typeof value === 'string' && wanted.some(text => value.includes(text)),
+      )
+      const names = properties.map(([name]) => name).join()
+      return isFound && !/Email Address|\$email/.test(names) ? [names] : []
+    })
+  const { result: found } = await browser.send('Runtime.callFunctionOn', {
+    objectId: objects.objectId ?? '',
+    functionDeclaration: `function (texts) { return (${find})(this, texts) }`,
+    arguments: [{ value: texts }],
+    returnByValue: true,
+  })
+  await browser.detach()
+  return found.value
+}
+
 test('explains each sign-in error, and keeps the input', async ({ page, context }) => {
   await openApp(page)
   await page.getByTestId('login-button').click()
