@@ -39,7 +39,7 @@ export function reuseDatabaseConnection<T>(
     }
     connection.opened.catch(drop)
     try {
-      const db = await Promise.race([connection.opened, connection.timeout])
+      const db = await Promise.race([connection.opened, connection.openedInTime])
       if (!limit) return await work(db)
       const received = await limit.wait(work(db))
       if (received) return received.result
@@ -62,22 +62,22 @@ const isConnectionError = (error: unknown): boolean =>
 
 interface Connection<T> {
   readonly opened: Promise<T>
-  /** Rejects if the database doesn't open in time. If it opens later, the connection is used nevertheless. */
-  readonly timeout: Promise<never>
+  /**
+   * Like `opened`, but rejects if the database doesn't open in time. If it opens later, the connection is used
+   * nevertheless.
+   */
+  readonly openedInTime: Promise<T>
 }
 
 function startConnecting<T>(connect: () => Promise<T>): Connection<T> {
   // Some browsers throw an error at once if they refuse access. The `async` function turns it into a rejection.
   const opened = (async () => connect())()
-  const timeout = new Promise<never>((_, reject) => {
+  const openedInTime = new Promise<T>((resolve, reject) => {
     const end = new AbortController()
-    const stop = () => end.abort()
-    opened.then(stop, stop)
-    void waitWhileAppRuns(openingTimeoutMs, end.signal).then(() => {
-      if (!end.signal.aborted) reject(new Error('The database does not open'))
-    })
+    void opened.then(resolve, reject).then(() => end.abort())
+    void waitWhileAppRuns(openingTimeoutMs, end.signal).then(() => reject(new Error('The database does not open')))
   })
-  return { opened, timeout }
+  return { opened, openedInTime }
 }
 
 /** Opens a browser database, and creates or upgrades it first if necessary. */
