@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { tapNotification, waitForDeviceIds } from './native_app'
-import { otherPhone } from './other_phone'
+import { otherPhone, shareDevice } from './other_phone'
 import { tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
@@ -417,18 +417,17 @@ test('sells no video for a camera whose plan was paused on another phone', async
   expect(await amounts()).toEqual([])
 })
 
-test('tells a friend of the owner why they can’t get a video', async ({ page }) => {
-  await signIn(page, accounts.ranch)
-  const card = page.getByTestId('deviceList_device_card|Mercer Pond')
+test('tells a friend of the owner why they can’t get a video', async ({ page, localCloud }) => {
+  await shareDevice(localCloud.url, 'Duck Pond', accounts.ranch, user)
+  await signIn(page, user)
+  const card = page.getByTestId('deviceList_device_card|Duck Pond')
+  const capture = card.getByRole('button', { name: 'Capture now' })
   await card.getByTestId(/^deviceList_expand/).tap()
-  const requestVideo = async () => {
-    await card.getByRole('button', { name: 'Capture now' }).tap()
-    await page.getByRole('menuitem', { name: 'Video' }).tap()
-  }
-  await requestVideo()
-  await expect(page.getByText('The plan of Mercer Pond doesn’t include this video')).toBeVisible()
-  await card.getByRole('button', { name: 'Capture now' }).tap()
-  await cloud.pausePlan('Mercer Pond')
+  await capture.tap()
+  await page.getByRole('menuitem', { name: 'Video' }).tap()
+  await expect(page.getByText('The plan of Duck Pond doesn’t include this video')).toBeVisible()
+  await capture.tap()
+  await cloud.pausePlan('Duck Pond')
   await page.getByRole('menuitem', { name: 'Video' }).tap()
   await expect(page.getByText('Ask its owner to check the plan')).toBeVisible()
 })
