@@ -86,6 +86,25 @@ test('loads new photos when the gallery is pulled down', async ({ page }) => {
   await expect(newest).toBeInViewport()
 })
 
+test.describe('with notifications', () => {
+  test.use({ permissions: ['notifications'] })
+
+  test('loads an announced photo, but only after the user has selected others', async ({ page }) => {
+    await openGallery(page, accounts.cabin)
+    await page.getByRole('button', { name: 'Select photos' }).click()
+    await tiles(page).first().click()
+    const [guid] = await cloud.takePhotos(accounts.cabin, 1)
+    const announced = page.locator(`[data-guid="${guid}"]`)
+    await cloud.notify(accounts.cabin, { title: 'New photo', body: 'Cabin Trail' })
+    await expect(page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })).toBeVisible()
+    // Longer than the gallery usually waits before it loads new photos.
+    await page.waitForTimeout(3000)
+    await expect(announced).toHaveCount(0)
+    await page.getByTestId('gallery_page_close').click()
+    await expect(announced).toBeInViewport()
+  })
+})
+
 test('opens a camera’s photos from its card', async ({ page }) => {
   await signIn(page, accounts.cabin)
   const card = page.getByTestId(/^deviceList_device_card/).first()
