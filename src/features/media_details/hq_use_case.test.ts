@@ -93,6 +93,13 @@ it('doesn’t offer to buy a video that another request has got', async () => {
   expect(await hq.request(item)).toBe('done')
 })
 
+it('buys nothing for an accepted offer if the user has stopped waiting and then declined the next one', async () => {
+  const { hq, sent } = createHqUseCase({ respond: refuseForLimit, isAllowed: false })
+  const results = [hq.request(item, true), hq.request(item)]
+  expect(await Promise.all(results)).toEqual(['videoLimit', 'videoLimit'])
+  expect(sent).not.toContain('purchase')
+})
+
 it.each([
   ['first', [0, 1]],
   ['last', [1, 0]],

@@ -69,41 +69,32 @@ export class HqUseCase {
   }
 
   /**
-   * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional
-   * video is bought if the plan has none left. If `force` is undefined, the user's setting decides.
+   * Requests the high-quality version. Never rejects: the result tells what went wrong. `force`: the plan has refused the
+   * video, and the user has agreed to buy it. If `force` is undefined, the user's setting decides.
    */
   request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request')
     const isFirst = !this.#newest.has(item.imageGuid)
-    const sent = force ? this.#buyUnlessRequested(item) : this.#request(item, false)
+    const sent = force ? Promise.resolve('videoLimit' as const) : this.#request(item, false)
     const result: Promise<HighQualityMediaRequestOutcome> = sent.then(async outcome => {
-      if (outcome !== 'videoLimit' || force !== undefined) return outcome
-      const isAllowed = await this.#mayBuyWithoutAsking(item)
+      if (outcome !== 'videoLimit' || force === false) return outcome
+      const isAllowed = force ?? (await this.#mayBuyWithoutAsking(item))
       // If this is the only request, ask the user at once. On a weak connection, the status could take long.
       if (!isAllowed && isFirst && this.#newest.get(item.imageGuid) === result) {
         this.#newest.delete(item.imageGuid)
         return outcome
       }
       const status = await this.#loadStatus(item)
-      // The same request was sent before and got the plan's last video, but its response was lost.
-      if (isRequested(status)) return 'done'
-      if (status !== 'notRequested' || !isAllowed) return outcome
+      // Another phone has just bought it. Or the same request was sent before and got the plan's last video, but its
+      // response was lost.
+      if (status === 'pending' || status === 'completed') return 'done'
+      if (status !== 'notRequested' || !isAllowed) return force ? 'failed' : outcome
       // If the user has stopped waiting and tapped again, only the newest request buys. Otherwise, each of them would.
       const newest = this.#newest.get(item.imageGuid)
       return newest && newest !== result ? newest : this.#request(item, true)
     })
     this.#newest.set(item.imageGuid, result)
     return result
-  }
-
-  /**
-   * Buys a video after the user has agreed to its price. Checks right before whether it's still missing: another phone
-   * may have bought it meanwhile.
-   */
-  async #buyUnlessRequested(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
-    const status = await this.#loadStatus(item)
-    if (isRequested(status)) return 'done'
-    return status === 'notRequested' ? this.#request(item, true) : 'failed'
   }
 
   async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
@@ -165,6 +156,3 @@ export class HqUseCase {
     this.services.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
   }
 }
-
-const isRequested = (status: GalleryItemModel['hqPhotoStatus'] | undefined): boolean =>
-  status === 'pending' || status === 'completed'
