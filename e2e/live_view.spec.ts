@@ -175,6 +175,22 @@ test('doesn’t interrupt somebody who has just started the same camera', async 
   expect((await cloud.liveView()).told.map(({ what }) => what)).toEqual(['start'])
 })
 
+test.describe('with a weak signal', () => {
+  test.use({ expectedErrors: [/./] })
+
+  test('starts a camera again that didn’t get the request to stop', async ({ page }) => {
+    await signIn(page, accounts.ranch)
+    await cloud.setLiveView({ answersAfterMs: null })
+    await openLiveView(page, 'Creek Crossing')
+    await expect.poll(async () => (await cloud.liveView()).told.length).toBe(1)
+    await cloud.setLiveView({ answersAfterMs: 0 })
+    for (const match of ['/stop', 'POST /api/v2/device-management/devices']) await cloud.break({ match, line: 'cut' })
+    await page.reload()
+    await page.getByRole('button', { name: 'Live view from Creek Crossing' }).tap()
+    await expect(liveVideo(page)).toBeVisible()
+  })
+})
+
 test('ends live view when a link opens another page', async ({ page }) => {
   await simulateNativeApp(page)
   await signIn(page, accounts.ranch)

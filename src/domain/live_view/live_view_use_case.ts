@@ -131,6 +131,11 @@ export class LiveViewUseCase {
     }
   }
 
+  /** Whether this phone has started the camera and, as far as the app knows, not stopped it yet. */
+  mayRun(cameraId: string): boolean {
+    return this.#started.has(cameraId)
+  }
+
   /** The live view that is open now. Used by code that has to end it before opening another page. */
   get running(): Running | undefined {
     return this.#running

@@ -8,6 +8,7 @@ import { getStorageErasureQuestion } from '../../../domain/devices/storage_erasu
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import { type BeforeOrAfterLiveView, LiveViewLowMinutesUseCase } from '../../../domain/live_view/live_view_minutes'
+import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -57,6 +58,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   router: get(Router),
   feedback: get(Feedback),
   cameras: get(CamerasBloc),
+  liveViews: get(LiveViewUseCase),
   minutes: get(LiveViewLowMinutesUseCase),
   analytics: get(LiveViewAnalyticsUseCase),
   allAnalytics: get(AnalyticsUseCase),
@@ -263,11 +265,13 @@ export class LiveViewFlow {
    * battery. Asks the server, since the app's camera list may be outdated. Undefined if the request fails.
    */
   async #findObstacle(camera: AppCameraModel): Promise<LiveViewObstacle | undefined> {
+    // On a weak signal, the request to stop the user's own last live view may not have arrived yet.
+    const mayBeOurs = this.services.liveViews.mayRun(camera.id)
     try {
       const states = await this.services.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
-      if (state?.onDemandState === 'streamRequested' || state?.onDemandState === 'streamStarted')
-        return 'alreadyStarted'
+      const isStarted = state?.onDemandState === 'streamRequested' || state?.onDemandState === 'streamStarted'
+      if (isStarted && !mayBeOurs) return 'alreadyStarted'
       if (state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)) return 'lowBattery'
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
