@@ -77,6 +77,7 @@ test.describe('without a connection', () => {
     await photos.first().getByRole('button').first().tap()
     const favorite = tool(page, 'Favorite')
     await expect(favorite).toBeDisabled()
+    await cloud.takePhotos(accounts.cabin, 1)
     await cloud.mend()
     await expect(favorite).toBeEnabled()
     const wasFavorite = await favorite.getAttribute('aria-pressed')
@@ -84,6 +85,9 @@ test.describe('without a connection', () => {
     await expect(favorite).not.toHaveAttribute('aria-pressed', wasFavorite ?? '')
     await page.getByTestId('mediaDetails_more').tap()
     await expect(page.getByTestId('mediaDetails_add_tag')).toBeEnabled()
+    await page.goBack()
+    await page.goBack()
+    await expect(page.getByTestId('gallery_page_new_media_indicator|true')).toHaveCount(1)
   })
 })
 

@@ -273,9 +273,10 @@ export class GalleryBloc {
 
   /**
    * Reloads the list from the beginning. Never rejects: `imageLists` contains the error. With `keepsNewMarks`, media
-   * that are marked as new stay so.
+   * that are marked as new stay so. `isVisible`: whether the user now sees the list. If not, its new media stay new, and
+   * the next `open` reloads it.
    */
-  async refresh({ isPull = false, keepsNewMarks = false } = {}): Promise<void> {
+  async refresh({ isPull = false, keepsNewMarks = false, isVisible = true } = {}): Promise<void> {
     this.#hasStarted = true
     this.#loading.abort()
     this.#loading = new AbortController()
@@ -308,7 +309,8 @@ export class GalleryBloc {
         // Only mark photos in an unfiltered list, because `newCounts` includes photos that the filter hides.
         if (!isFiltered(filter)) this.newMarks.markLatestUploads(last, newCounts)
       })
-      void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
+      if (isVisible) void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
+      else this.expire()
     } catch (error) {
       // Without a connection, the request fails before the stored page has been read. Wait for this page, so that the
       // error doesn't show first.
