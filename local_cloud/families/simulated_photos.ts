@@ -30,7 +30,8 @@ interface PhotoRequest {
 
 /**
  * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"motif": "video"`, "panorama" or
- * "buck", they show that, and with "videoPreview", only the still images of a video. With `"isTold": true`, the user's phone gets a notification of the newest one.
+ * "buck", they show that, and with "videoPreview", only the still images of a video. With `"isTold": true`, the user's
+ * phone gets a notification of the newest one.
  */
 export default {
   'POST /control/photos': ({ cloud, body }) => {
