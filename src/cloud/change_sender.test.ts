@@ -143,6 +143,8 @@ it.each([
   ['of a part of the same thing', '/api/v3/plans/1', '/api/v1/plans/1/pause', ['old', 'new']],
   ['of the whole thing', '/api/v1/plans/1/pause', '/api/v3/plans/1', ['old', 'new']],
   ['of another thing', '/api/v1/plans/1', '/api/v1/plans/12', ['new', 'old']],
+  ['of a whole list', '/api/v1/photos', '/api/v1/photos/favorites', ['new', 'old']],
+  ['of a thing that contains it', '/api/v1/phones/1', '/api/v1/phones/1/messages/2', ['new', 'old']],
 ])('sends a change after an older one %s, but doesn’t wait for others', async (_, olderPath, newerPath, order) => {
   answers = ['dead']
   const older = cloud.send({ ...rename, path: olderPath, body: 'old' })

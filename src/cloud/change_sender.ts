@@ -26,7 +26,7 @@ export class ReliableApiCallSender {
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
     const path = apiCall.path.replace(/^\/api\/v\d+/, '')
-    const previous = [...this.#latest].flatMap(([other, end]) => (isSameOrNestedPath(path, other) ? end : []))
+    const previous = [...this.#latest].flatMap(([other, end]) => (isSameThing(path, other) ? end : []))
     const send = () => this.#untilClear(apiCall, ask, signal)
     const sent = previous.length > 0 ? this.#after(Promise.all(previous), send) : send()
     const end = () => {
@@ -141,12 +141,16 @@ export class ReliableApiCallSender {
   }
 }
 
+/** Whether changes to these paths may concern the same thing, such as "/timeslot/7" and "/timeslot/7/enable". */
+const isSameThing = (one: string, other: string): boolean =>
+  one === other || isActionOn(one, other) || isActionOn(other, one)
+
 /**
- * Whether changes to these paths may concern the same thing. That's also true if one path continues the other, as in
- * "/timeslot/7" and "/timeslot/7/enable".
+ * Whether `path` is the path of a thing and one more word. IDs contain digits. The path of a list doesn't end with an ID:
+ * "/images" and "/images/update-favorites" usually concern different images.
  */
-const isSameOrNestedPath = (one: string, other: string): boolean =>
-  `${one}/`.startsWith(`${other}/`) || `${other}/`.startsWith(`${one}/`)
+const isActionOn = (path: string, thing: string): boolean =>
+  /\d[^/]*$/.test(thing) && path.startsWith(`${thing}/`) && !path.includes('/', thing.length + 1)
 
 /**
  * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. If a GET finds
