@@ -127,12 +127,14 @@ it('polls only feeders that are busy or getting ready, only while a page shows t
   expect(sentRequests).toHaveLength(3)
 })
 
-it.each<[string, Partial<FeederStateModel>, ChangedEvent[], string]>([
+it.each<[string, Partial<FeederStateModel>, ChangedEvent[], string, number?]>([
   ['a jam', { lastFeedStatus: 'failed' }, ['feederMotorJam'], 'jammed'],
-  ['no feed', { lastFeedStatus: 'failed' }, ['emptyFeedLevel'], 'hopper is empty'],
+  ['no feed', { lastFeedStatus: 'failed' }, ['emptyFeedLevel'], 'hopper is empty', 0],
+  ['unknown, but not an empty hopper after a refill', { lastFeedStatus: 'failed' }, ['emptyFeedLevel'], 'Check it', 80],
   ['no response', { lastFeedStatus: 'timedOut' }, [], 'in time'],
   ['a lost signal', { state: 'disconnected' }, [], 'lost its signal'],
-])('names the reason why a feeder didn’t feed: %s', async (_, end, reported, words) => {
+])('names the reason why a feeder didn’t feed: %s', async (_, end, reported, words, feedLevel) => {
+  devices.cameras.change(feeder.id, () => ({ feedLevel }))
   events = reported
   bloc.dispose()
   bloc = open()

@@ -9,6 +9,7 @@ import { Feedback } from '../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { isHopperEmpty } from '../../models/camera/feeder_request_rules'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -180,7 +181,8 @@ export class FeedNowBloc {
     )
     if (result === 'success' || this.#disposables.isClosed) return
     const events = this.services.statusEvents.eventsByDevice.value.get(id) ?? []
-    const isEmpty = this.services.devices.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
+    const { feedLevel } = this.services.devices.cameras.find(id) ?? feeder
+    const isEmpty = feedLevel === 0 || isHopperEmpty({ feedLevel }, events)
     const reason =
       result !== 'failed' ? result : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : result
     this.services.feedback.showMessage(texts[reason](name), { type: 'error' })
