@@ -39,6 +39,8 @@ export class FeederProgramUseCase {
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
   readonly #disposables = new DisposableResources()
+  /** Resolves when the last search for duplicates has ended. Two at once would delete each other's program. */
+  #cleanup = Promise.resolve()
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
@@ -92,7 +94,7 @@ export class FeederProgramUseCase {
     const earlier = before && apiCalls.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
-      void this.#removeDuplicates(earlier, existing)
+      this.#removeDuplicates(earlier, existing)
       return earlier
     }
     const created = await this.cloud.send(apiCalls.createFeederProgram({ name, timeSlots, feederIds }, existing))
@@ -210,11 +212,17 @@ export class FeederProgramUseCase {
    * Deletes duplicates of a new program. Feeders would follow the duplicates, too, and feed twice. Duplicates are
    * created when the connection breaks before the response, since browsers then repeat the request on their own.
    */
-  async #removeDuplicates(created: FeederProgramModel, existing: Programs): Promise<void> {
-    const duplicates = this.#list.records.value?.filter(
-      each => each.id !== created.id && !existing.some(({ id }) => id === each.id) && isSameProgram(each, created),
-    )
-    for (const { id } of duplicates ?? []) await this.#removeDuplicate(this.deleteProgram(id))
+  #removeDuplicates(created: FeederProgramModel, existing: Programs): void {
+    this.#cleanup = this.#cleanup.then(async () => {
+      const programs = this.#list.records.value ?? []
+      // The user may have created the same program twice, because the first time took long. Then the other cleanup has
+      // deleted this one.
+      if (!programs.some(({ id }) => id === created.id)) return
+      const duplicates = programs.filter(
+        each => each.id !== created.id && !existing.some(({ id }) => id === each.id) && isSameProgram(each, created),
+      )
+      for (const { id } of duplicates) await this.#removeDuplicate(this.deleteProgram(id))
+    })
   }
 
   async #removeDuplicateTimeSlots(programId: number, added: readonly FeederProgramTimeSlot[]): Promise<void> {
@@ -293,12 +301,13 @@ const withoutId = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...
 const isSameSlot = (one: FeederProgramTimeSlot, other: FeederProgramTimeSlot): boolean =>
   isDeepEqual(withoutId(one), withoutId(other))
 
+/** Whether two programs of the same user are equal. */
 const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): boolean =>
   one.name === other.name &&
   isDeepEqual(one.timeSlots.map(withoutId), other.timeSlots.map(withoutId)) &&
   isDeepEqual(
-    one.feeders.map(({ feederId }) => feederId),
-    other.feeders.map(({ feederId }) => feederId),
+    one.feeders.map(({ feederId, foreignUserId }) => [feederId, foreignUserId]),
+    other.feeders.map(({ feederId, foreignUserId }) => [feederId, foreignUserId]),
   )
 
 /**

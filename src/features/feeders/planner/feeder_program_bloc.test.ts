@@ -55,6 +55,7 @@ const send = vi.fn(async ({ method, path }: ApiCall<unknown>): Promise<unknown> 
   if (method === 'GET') return stored
   sentChanges.push(`${method} ${path}`)
   if (failure) throw failure
+  if (method === 'DELETE') stored = stored.filter(({ id }) => path !== `/api/v1/feeder/program/${id}`)
   return undefined
 })
 const feedback = {
@@ -164,6 +165,34 @@ describe('deletes the duplicate if the browser has repeated the request', () => 
     stored = [...before, createdProgram(7), createdProgram(8)]
     expect(await bloc.createProgram('New', feedingTime, feederWithoutLocation, before)).toMatchObject({ id: 7 })
     await vi.waitFor(() => expect(sentChanges).toEqual(['DELETE /api/v1/feeder/program/8']))
+  })
+
+  it('but not both programs if the user has created the same one twice', async () => {
+    const respond = (id: number) => async () => {
+      stored = [...stored, createdProgram(id)]
+      return createdProgram(id)
+    }
+    send.mockImplementationOnce(respond(7)).mockImplementationOnce(respond(8))
+    const create = () => bloc.createProgram('New', feedingTime, feederWithoutLocation)
+    await Promise.all([create(), create()])
+    await vi.waitFor(() => expect(sentChanges).not.toEqual([]))
+    await programs.loadFeederPrograms('after')
+    expect(stored.filter(({ name }) => name === 'New')).toHaveLength(1)
+  })
+
+  it('but not the same program of a friend', async () => {
+    send.mockImplementationOnce(async () => {
+      const { feeders, ...others } = createdProgram(7)
+      stored = [
+        ...stored,
+        { ...others, feeders: feeders.map(each => ({ ...each, foreignUserId: 3 })) },
+        createdProgram(8),
+      ]
+      return createdProgram(8)
+    })
+    await bloc.createProgram('New', feedingTime, feederWithoutLocation)
+    await programs.loadFeederPrograms('after')
+    expect(sentChanges).toEqual([])
   })
 
   it('a feeding time', async () => {
