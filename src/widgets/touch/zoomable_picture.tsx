@@ -46,6 +46,7 @@ function addZoomGestures(frame: HTMLElement): () => void {
     const image = frame.querySelector('img')
     if (!image?.naturalWidth) return
     scale = Math.min(Math.max(newScale, 1), maxScale)
+    frame.toggleAttribute('data-enlarged', scale > 1)
     frame.style.setProperty('--ratio', String(image.naturalWidth / image.naturalHeight))
     frame.style.setProperty('--scale', String(scale))
     frame.scrollTo(frame.scrollWidth / 2 + held.x * scale - at.x, frame.scrollHeight / 2 + held.y * scale - at.y)
