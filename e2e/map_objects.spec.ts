@@ -354,13 +354,22 @@ test('enlarges a photo of a marker, and goes on to the next one', async ({ page 
   await expect(page.getByRole('heading', { name: 'Photo 2 of 2' })).toBeVisible()
 })
 
-test('shows no markers to a user whose markers the server refuses', async ({ page }) => {
-  await cloud.break({ match: 'marker-management/category', status: 403, code: 'NotAllowedForUserSubscription' })
+test('shows only the stored markers to a user whose markers the server refuses', async ({ page }) => {
+  const refuse = () => cloud.break({ match: 'marker-management', status: 403, code: 'NotAllowedForUserSubscription' })
+  await refuse()
   await signIn(page, accounts.cabin)
   await openMap(page)
   await page.getByTestId('cameraMap_filter_btn').tap()
   await page.getByTestId('map_filter_list').tap()
   await expect(page.getByText('No markers here')).toBeVisible()
+  await cloud.mend()
+  await page.reload()
+  await openMap(page)
+  const marker = page.getByRole('button', { name: 'Ten-pointer' })
+  await marker.waitFor()
+  await refuse()
+  await marker.press('Enter')
+  await expect(page.getByText('More details come with a camera’s plan.')).toBeVisible()
 })
 
 test('continues a recorded path after a restart, and shares it with another user by link', async ({

@@ -88,11 +88,12 @@ export function LabeledValueRow({ label, value, children }: LabeledValueRowProps
   )
 }
 
-/** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
+/** Says that an object's details couldn't be loaded. Offers a retry if that may help. */
 export function MapObjectLoadErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
   const work = useDependency(MapObjectEditorBloc)
   if (details.status !== 'failed') return null
-  if (!details.error.isNotFound) {
+  const { code, isNotFound } = details.error
+  if (!isNotFound && code !== 'NotAllowedForUserSubscription') {
     return (
       <div className={styles.bleed}>
         <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
@@ -101,7 +102,7 @@ export function MapObjectLoadErrorMessage({ details }: { readonly details: Loada
   }
   return (
     <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
-      {texts.deletedElsewhere}
+      {isNotFound ? texts.deletedElsewhere : texts.detailsNeedPlan}
     </p>
   )
 }

@@ -118,6 +118,7 @@ export const mapObjectTexts = defineTexts({
   discardUnclear: 'No answer came when you saved, so it may be saved already. The map will show it.',
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
+  detailsNeedPlan: 'More details come with a camera’s plan.',
 
   shareMessage: (user: string, object: string, link: string) =>
     user ? `${user} shared “${object}” with you: ${link}` : `“${object}” for you: ${link}`,
