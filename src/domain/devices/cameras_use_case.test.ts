@@ -211,6 +211,8 @@ it('finds a suspended device, which the list leaves out, with the firmware on wh
   await cameras.load()
   expect(await cameras.find('id7')).toMatchObject({ name: 'Camera 7', firmware: '2.1' })
   expect(shown()).toEqual([])
+  responses[paths.status] = new AppFailure('timedOut', 'on purpose')
+  await expect(cameras.find('id7')).rejects.toThrow('on purpose')
 })
 
 it('adds the details of a single device to a newer list that was loaded meanwhile', async () => {

@@ -7,6 +7,7 @@ import { sendInBatches } from '../../cloud/send_in_batches'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { AppFailure } from '../../kernel/failure'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -126,7 +127,14 @@ export class CamerasUseCase {
     const listed = this.services.devices.cameras.find(id)
     if (listed) return listed
     const device = await this.services.cloud.send(getCameraById(id), { signal })
-    return device && { ...fromCameraModel(device), ...(await this.#getStatuses([device], signal)).get(id) }
+    if (!device) return undefined
+    const statuses = await this.services.statuses.getStatuses([id], signal).catch(error => {
+      // Without its firmware version, the device would seem to lack some of its settings.
+      if (AppFailure.from(error).isConnectionFailure) throw error
+      return undefined
+    })
+    const status = statuses && statusOf(statuses, id)
+    return { ...fromCameraModel(device), ...(status && getCameraFieldsFromStatus(status)) }
   }
 
   /**
