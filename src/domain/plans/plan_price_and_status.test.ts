@@ -80,6 +80,7 @@ describe('a bundle that costs $21 for three devices, and $7 for each further one
     ['a fourth device with a price of its own', [...three, member(4, { finalPrice: 7 })], 38],
     ['a device that pauses', [member(4, {}, { status: 'ExpiringActive' }), member(4), member(4)], 21],
     ['another device that was added later', [member(9), ...three], 31],
+    ['a yearly bundle', [4, 4, 4].map(day => member(day, {}, { duration: 12 })), 252],
   ])('is counted once: %s', (_, plans, amount) => {
     expect(getAmountDueOnDate(Temporal.PlainDate.from('2026-02-04'), undefined, plans)).toBe(amount)
   })

@@ -38,7 +38,7 @@ export function getAmountDueOnDate(
     const { kind, day: next } = getPlanRenewalStatus(plan)
     if (next?.equals(day) && isRenewed(plan)) {
       const price = getSharedBundlePrice(plan)
-        ? getShareOfBundlePrice(plan, category, countOlderInBundle(plan, plans))
+        ? getShareOfBundlePrice(plan, category, countOlderInBundle(plan, plans)) * (plan.cameraPlan?.duration || 1)
         : getBillingPeriodPrice(plan, category)
       if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price

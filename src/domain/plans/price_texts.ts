@@ -7,9 +7,9 @@ import { getMonthlyLiveViewPrice } from './plan_price_and_status'
 export const priceTexts = defineTexts({
   free: 'Free',
   aMonth: (price: string) => `${price} a month`,
-  aMonthTogether: (price: string, deviceCount: number) =>
-    `${price} a month for ${pluralizeWithCount(deviceCount, 'device', 'devices')}`,
   aYear: (price: string) => `${price} a year`,
+  together: (price: string, deviceCount: number) =>
+    `${price} for ${pluralizeWithCount(deviceCount, 'device', 'devices')}`,
   andLiveView: (price: string) => `, live view ${price}`,
   andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
 })
@@ -19,11 +19,11 @@ export function getPlanPriceText(plan: CameraPlanModel, price: number): string {
   const { currencyCode, cameraPlan } = plan
   const money = formatMoney(price, currencyCode)
   if (price === 0) return priceTexts.free
-  const bundle = getSharedBundlePrice(plan)
-  if (bundle) return priceTexts.aMonthTogether(money, bundle.basicCountOfCameraSubscriptionInBundle)
   const { duration = 1 } = cameraPlan ?? {}
   // Other billing periods aren't sold anymore and have no text.
-  return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
+  const text = duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
+  const bundle = getSharedBundlePrice(plan)
+  return bundle ? priceTexts.together(text, bundle.basicCountOfCameraSubscriptionInBundle) : text
 }
 
 /**

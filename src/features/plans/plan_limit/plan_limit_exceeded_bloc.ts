@@ -54,8 +54,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
 
 /**
  * Handles a request for a photo or video that the plan doesn't include, or not anymore. For photos, offers a larger
- * plan. For videos, which most plans don't include, offers to buy them. If the camera has no usable plan, opens the page about its plan instead: the server
- * reports that as a reached limit, too.
+ * plan. For videos, which most plans don't include, offers to buy them. If the camera has no usable plan, opens the
+ * page about its plan instead: the server reports that as a reached limit, too.
  */
 export class PlanLimitExceededBloc {
   static readonly make =
