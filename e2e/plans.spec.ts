@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { tapNotification, waitForDeviceIds } from './native_app'
+import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
 import { otherPhone, shareDevice } from './other_phone'
 import { tapTwice } from './touch'
 
@@ -397,6 +397,16 @@ test('sells a video that the plan doesn’t include, and then requests it again'
   await pay(page)
   await expect(card).toContainText('Waiting for the camera')
   expect(await amounts()).toEqual([0.25])
+})
+
+test('says that the plan’s HD videos are used up before it sells more', async ({ page }) => {
+  await cloud.useUpPlan('Hochsitz Südhang')
+  const [, guid] = await cloud.takePhotos(accounts.europe, 2, 'videoPreview')
+  await simulateNativeApp(page)
+  await signIn(page, accounts.europe)
+  await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
+  await page.getByRole('button', { name: 'Get HD video' }).tap()
+  await expect(page.getByText('The plan’s HD videos are used up: one costs €0.30, 30 cost €7.14.')).toBeVisible()
 })
 
 test('sells no video for a camera whose plan was paused on another phone', async ({ page }) => {

@@ -20,7 +20,6 @@ beforeEach(async () => {
   await cloud.control('POST', 'reset')
   const { email } = accounts.cabin
   await cloud.control('PUT', 'wallet', { email, arrears: 8, cards: [{ cardId: paymentCardId }] })
-  await cloud.control('POST', 'devices/Cabin%20Trail/used-up')
   await cloud.control('PUT', 'bank-pace', 100)
   client.accessToken = undefined
   client.accessToken = (await client.send(login(email, password))).accessToken

@@ -3,6 +3,7 @@ import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
 import { createCardForm } from '../money/card_form'
 import { charge } from '../money/charges'
 import { addCard, type Card, paymentsOf, walletOf } from '../money/wallets'
+import { hdVideosOf, offerOf } from '../world/plan_catalog'
 import { midnight, monthsLater } from '../world/plans'
 import { devicesNamed } from './devices'
 
@@ -88,11 +89,12 @@ export default {
     paymentsOf(call).gifts.add(call.values.device ?? '')
     return ok()
   },
-  /** Uses up all photos of a device's plan. */
+  /** Uses up all photos and HD videos of a device's plan. */
   'POST /control/devices/:device/used-up': ({ cloud, values }) => {
     const { plan } = cloud.world.devices.find(({ name }) => name === values.device) ?? {}
     if (!plan) throw new Refusal(404, 'NoSuchPlan')
-    plan.photosLeft = 0
+    if (plan.photosLeft !== null) plan.photosLeft = 0
+    plan.hdVideosUsed = hdVideosOf(offerOf(plan.basicId))
     return ok()
   },
   /** Sets the amount that is added to the prices of new plans and features. */

@@ -142,9 +142,12 @@ export class PlanLimitExceededBloc {
     const { router } = this.services
     const packagePrice = this.#findPackagePrice()
     const total = createReceiptForExtraPhotoOrVideo(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const { basicVideoOnDemandLimit = 0, basicHDVideoLimit = 0 } = plan.basicPlan ?? {}
+    const included = itemType === 'odVideo' ? basicVideoOnDemandLimit : basicHDVideoLimit
     const choice = await this.services.feedback.dialog(
       PurchaseDialog,
       {
+        reason: included > 0 ? texts.usedUp[itemType] : texts.notIncluded,
         price: total > 0 ? formatMoney(total, plan.currencyCode) : undefined,
         packagePrice: packagePrice.then(packageOf30 => packageOf30 && formatMoney(packageOf30, plan.currencyCode)),
         onToggle: () => track(events.dontAskAgain),

@@ -15,9 +15,11 @@ export const planLimitTexts = defineTexts({
   actionUpgrade: 'See plans',
 
   purchaseTitle: 'Buy this video?',
-  purchaseMessage: (one: string | undefined, packageOf30: string | undefined) => {
+  notIncluded: 'The plan doesn’t include it',
+  usedUp: { odVideo: 'The plan’s videos on demand are used up', hqVideo: 'The plan’s HD videos are used up' },
+  purchaseMessage: (reason: string, one: string | undefined, packageOf30: string | undefined) => {
     const prices = [one && `one costs ${one}`, packageOf30 && `30 cost ${packageOf30}`].filter(Boolean).join(', ')
-    return `The plan doesn’t include it${prices && `: ${prices}`}.`
+    return `${reason}${prices && `: ${prices}`}.`
   },
   purchaseActions: { one_video: 'One video', package: (count: number) => `${count} videos` },
   doNotAskAgain: 'Buy single videos without asking until I log out',

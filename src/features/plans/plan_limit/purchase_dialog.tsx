@@ -7,6 +7,8 @@ import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_fr
 import { planLimitTexts as texts } from './plan_limit_texts'
 
 interface Argument {
+  /** Why the user has to pay for the video. */
+  readonly reason: string
   /** Price of one video. */
   readonly price: string | undefined
   /**
@@ -23,7 +25,8 @@ interface Answer {
 }
 
 /** Offers to buy the requested video, which the plan doesn't include, or a package of videos. */
-export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
+export function PurchaseDialog({ argument, close }: DialogProps<Argument, Answer>) {
+  const { reason, price, packagePrice, onToggle } = argument
   const [shownPackagePrice, setShownPackagePrice] = useState<string>()
   useEffect(() => void packagePrice.then(price => setShownPackagePrice(price || undefined)), [packagePrice])
   const [dontAskAgain, setDontAskAgain] = useState(false)
@@ -54,7 +57,7 @@ export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, cl
         />
       }
     >
-      {texts.purchaseMessage(price, shownPackagePrice)}
+      {texts.purchaseMessage(reason, price, shownPackagePrice)}
     </PlainDialog>
   )
 }
