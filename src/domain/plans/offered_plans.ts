@@ -58,10 +58,9 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
       }
       const card = plan && buildPlanCardModel(plan, category, target.duration, options)
       if (!card) return []
-      const deviceCount = plan.bundleInfo?.numberDevicesInBundle ?? 0
-      return isCurrent(target) && getSharedBundlePrice(currentPlan)
-        ? { ...card, currentPrice: calculateBundlePriceWithoutVat(card, deviceCount) }
-        : card
+      if (!isCurrent(target) || !getSharedBundlePrice(currentPlan)) return card
+      const monthly = calculateBundlePriceWithoutVat(card, plan.bundleInfo?.numberDevicesInBundle ?? 0)
+      return { ...card, currentPrice: monthly * monthsByPlanDuration[card.duration] }
     })
     .sort(comparePlanCards)
 }
