@@ -161,7 +161,7 @@ export class CloudGalleryUseCase {
   }
 
   /** Loads recently deleted media, which the server keeps for a while. */
-  loadTrash(page: GalleryPagination, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+  loadTrash(page: GalleryPagination, signal?: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const request = { ...createGalleryFilterRequest(unrestrictedGalleryFilter, page), isTrashed: true }
     return this.#load(getImagesList(request, this.#version), signal)
   }
@@ -170,7 +170,7 @@ export class CloudGalleryUseCase {
     return this.countMatching({ ...createGalleryFilterRequest(unrestrictedGalleryFilter), isTrashed: true }, signal)
   }
 
-  async #load(operation: ApiCall<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+  async #load(operation: ApiCall<unknown>, signal?: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const { images } = await this.cloud.send({ ...operation, responseSchema: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += validatedAtOnce) {

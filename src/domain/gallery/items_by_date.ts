@@ -8,7 +8,10 @@ export interface GalleryItemsByDate {
 }
 
 /** The time by which the server sorts the list. */
-export const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
+export const timeOf = ({
+  createdDateTime,
+  uploadedTime,
+}: Partial<Pick<GalleryItemModel, 'createdDateTime' | 'uploadedTime'>>): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
 export function groupGalleryItemsByDate(all: readonly GalleryItemModel[]): GalleryItemsByDate {

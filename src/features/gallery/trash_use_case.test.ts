@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { AppFailure } from '../../kernel/failure'
@@ -6,9 +6,15 @@ import { type TrashAction, TrashUseCase } from './trash_use_case'
 
 type Place = 'trash' | 'gallery' | 'gone'
 
+let requestCount = 0
+beforeEach(() => {
+  requestCount = 0
+})
+
 /** A server that refuses a request if any of its photos isn't in the trash. */
 function createServer(places: Record<string, Place>) {
   const send = async ({ method, path, body }: ApiCall<unknown>) => {
+    requestCount++
     const isOfAll = path.endsWith('/all')
     const inTrash = Object.keys(places).filter(guid => places[guid] === 'trash')
     const named = isOfAll ? inTrash : (body as readonly ImageIdModel[]).map(({ imageGuid }) => imageGuid)
@@ -16,8 +22,16 @@ function createServer(places: Record<string, Place>) {
       throw new AppFailure('refused', 'not found', { status: 404, code: 'ImageNotFound' })
     for (const guid of named) places[guid] = method === 'DELETE' ? 'gone' : 'gallery'
   }
-  const loadItem = async (guid: string) => (places[guid] === 'gone' ? undefined : {})
-  return new TrashUseCase({ send } as never, { loadItem } as never)
+  const loadItem = async (guid: string) => {
+    requestCount++
+    return places[guid] === 'gone' ? undefined : {}
+  }
+  const loadTrash = async ({ skipCount = 0 }) => {
+    requestCount++
+    const inTrash = Object.keys(places).filter(guid => places[guid] === 'trash')
+    return inTrash.slice(skipCount).map(imageGuid => ({ imageGuid }))
+  }
+  return new TrashUseCase({ send } as never, { loadItem, loadTrash } as never)
 }
 
 it.each<[string, TrashAction, Place[], Place[], boolean]>([
@@ -30,6 +44,13 @@ it.each<[string, TrashAction, Place[], Place[], boolean]>([
   const images = Object.keys(places).map(imageGuid => ({ imageGuid, deviceId: 7 }))
   expect(await createServer(places).change(action, images)).toBe(areAsWanted)
   expect(Object.values(places)).toEqual(after)
+})
+
+it('needs few requests to find out that a batch was restored although the response was lost', async () => {
+  const images = Array.from({ length: 100 }, (_, at) => ({ imageGuid: `photo${at}`, deviceId: 7 }))
+  const places = Object.fromEntries(images.map(({ imageGuid }) => [imageGuid, 'gallery' as const]))
+  expect(await createServer(places).change('restore', images)).toBe(true)
+  expect(requestCount).toBeLessThan(20)
 })
 
 it.each<[TrashAction, Place, boolean]>([

@@ -3,7 +3,10 @@ import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery_trash'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { isAfterEnd } from '../../domain/gallery/gallery_media_store'
+import { timeOf } from '../../domain/gallery/items_by_date'
 import { AppFailure } from '../../kernel/failure'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 export type TrashAction = 'restore' | 'remove'
 
@@ -17,8 +20,11 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
   remove: { some: trashImages, allBut: trashAll },
 }
 
-/** After a change of the whole trash, this many media are enough to find out what has become of them. */
+type TrashedMedia = ImageIdModel & Partial<Pick<GalleryItemModel, 'createdDateTime' | 'uploadedTime'>>
+
+/** If many media are no longer in the trash, this many are enough to find out what has become of them. */
 const sampleSize = 10
+const itemsPerPage = 200
 
 /**
  * Restores media from the trash or deletes them permanently. Another phone may have done either before. Both methods
@@ -27,17 +33,16 @@ const sampleSize = 10
 export class TrashUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly media: Pick<CloudGalleryUseCase, 'loadItem'>,
+    private readonly media: Pick<CloudGalleryUseCase, 'loadItem' | 'loadTrash'>,
   ) {}
 
-  async change(action: TrashAction, images: readonly ImageIdModel[], signal?: AbortSignal): Promise<boolean> {
+  async change(action: TrashAction, images: readonly TrashedMedia[], signal?: AbortSignal): Promise<boolean> {
     if (await this.#send(operations[action].some(images), signal)) return true
-    const [first, ...others] = images
-    if (!first || others.length === 0) return this.#areAsWanted(action, images, signal)
-    // The server may have refused all because one of them isn't in the trash anymore, so change each by itself.
-    let areAsWanted = true
-    for (const image of images) if (!(await this.change(action, [image], signal))) areAsWanted = false
-    return areAsWanted
+    // The server refuses all if one of them isn't in the trash anymore. So change the others without it.
+    const others = await this.#findInTrash(images, signal).catch(throwUnclear)
+    const gone = images.filter(image => !others.includes(image))
+    const areOthersChanged = others.length === 0 || (gone.length > 0 && (await this.change(action, others, signal)))
+    return areOthersChanged && this.#areAsWanted(action, gone, signal)
   }
 
   /** Changes the whole trash except for the media with these GUIDs. `images` are some of the media to change. */
@@ -48,7 +53,7 @@ export class TrashUseCase {
     signal?: AbortSignal,
   ): Promise<boolean> {
     const apiCall = operations[action].allBut(excludedGuids.length > 0 ? excludedGuids : null)
-    return (await this.#send(apiCall, signal)) || this.#areAsWanted(action, images.slice(0, sampleSize), signal)
+    return (await this.#send(apiCall, signal)) || this.#areAsWanted(action, images, signal)
   }
 
   /** Resolves to false if the media aren't in the trash. That's also the case if the same request arrives twice. */
@@ -57,9 +62,25 @@ export class TrashUseCase {
       await this.cloud.send(apiCall, { signal })
       return true
     } catch (error) {
-      if (AppFailure.from(error).status === 404) return false
+      if (AppFailure.from(error).isNotFound) return false
       throw error
     }
+  }
+
+  /** Returns those of the media that are still in the trash. */
+  async #findInTrash(
+    images: readonly TrashedMedia[],
+    signal: AbortSignal | undefined,
+  ): Promise<readonly TrashedMedia[]> {
+    const oldest = Math.min(...images.map(timeOf))
+    const listed: GalleryItemModel[] = []
+    for (let isAtEnd = false; !isAtEnd; ) {
+      const page = await this.media.loadTrash({ takeCount: itemsPerPage, skipCount: listed.length }, signal)
+      isAtEnd = isAfterEnd(page, listed.at(-1)) || page.some(item => timeOf(item) < oldest)
+      listed.push(...page)
+    }
+    const guids = new Set(listed.map(({ imageGuid }) => imageGuid))
+    return images.filter(({ imageGuid }) => guids.has(imageGuid))
   }
 
   /** Whether media that aren't in the trash were restored or permanently deleted, depending on the action. */
@@ -68,7 +89,15 @@ export class TrashUseCase {
     images: readonly ImageIdModel[],
     signal: AbortSignal | undefined,
   ): Promise<boolean> {
-    const found = await Promise.all(images.map(image => this.media.loadItem(image.imageGuid, image.deviceId, signal)))
+    const checks = images
+      .slice(0, sampleSize)
+      .map(image => this.media.loadItem(image.imageGuid, image.deviceId, signal))
+    const found = await Promise.all(checks).catch(throwUnclear)
     return found.every(item => (item !== undefined) === (action === 'restore'))
   }
+}
+
+/** If the app can't find out what has become of the media, they may be where the user wants them. */
+function throwUnclear(error: unknown): never {
+  throw new AppFailure('unclear', 'Failed to check what has become of the media', { cause: error })
 }
