@@ -355,17 +355,15 @@ test('updates the billing history after a payment for which the user didn’t wa
 })
 
 test('says that a new card will be listed later if the user stops waiting for it', async ({ page }) => {
-  await cloud.setWallet(user, ['4471'])
   await cloud.setPace(60_000)
-  await signIn(page, user)
-  await page.getByTestId('profile_tab').tap()
-  await page.getByTestId('account_billing_info').tap()
-  await page.getByRole('button', { name: 'Replace card' }).tap()
+  await chooseUnlimited(page, '4471')
+  await page.getByRole('button', { name: 'Change: Visa' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
   await expect(page.getByText('Saving your card…')).toBeVisible()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  // The page of the purchase now reloads the cards. The message stays meanwhile.
+  await expect(page.getByTestId('subscriptionReceipt_summary')).toContainText('4471')
   await expect(page.getByText('Your new card will be listed in a few minutes.')).toBeVisible()
-  await expect(page.getByTestId('billingInfo_card')).toContainText('4471')
 })
 
 test('offers to pay an unpaid bill after the card was replaced', async ({ page }) => {
