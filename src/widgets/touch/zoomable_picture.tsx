@@ -52,7 +52,8 @@ function addZoomGestures(frame: HTMLElement): () => void {
     frame.scrollTo(frame.scrollWidth / 2 + held.x * scale - at.x, frame.scrollHeight / 2 + held.y * scale - at.y)
   }
   const onTouch = (event: TouchEvent) => {
-    const [one, other] = event.touches
+    // A finger that rests on the title bar isn't part of the gesture.
+    const [one, other] = [...event.touches].filter(({ target }) => frame.contains(target as Node))
     if (!one || !other) {
       pinch = undefined
       return
