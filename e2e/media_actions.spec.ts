@@ -77,6 +77,8 @@ test.describe('without a connection', () => {
     await photos.first().getByRole('button').first().tap()
     const favorite = tool(page, 'Favorite')
     await expect(favorite).toBeDisabled()
+    // While the photo still fades in, the gallery is visible, and would count the new photo as seen.
+    await expect(tiles(page).first()).toBeHidden()
     await cloud.takePhotos(accounts.cabin, 1)
     await cloud.mend()
     await expect(favorite).toBeEnabled()
