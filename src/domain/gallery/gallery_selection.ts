@@ -143,6 +143,11 @@ export class GallerySelection {
     this.#chosen.next({ ...limited, undeletable: undeletableItems.length + Math.max(0, unloaded) })
   }
 
+  /** Corrects the list's total after "select all". `count` is the number of selected media on the server. */
+  updateTotal(count: number): void {
+    this.list.setTotal((this.list.total.value ?? this.list.items.length) + count - this.count)
+  }
+
   /** Whether everything is selected, without exceptions. */
   get isAll(): boolean {
     const { allUploadedUntil, toggledGuids, undeletable } = this.#chosen.value ?? emptySelection

@@ -243,6 +243,7 @@ describe('everything, if the user has got another camera meanwhile,', () => {
     gallery.selection.toggleAll()
     addPhotos(40)
     expect(await deletion.countDeletable(gallery)).toBe(340)
+    expect([gallery.selection.count, gallery.total.value]).toEqual([340, 340])
     addPhotos(1)
     const deleted = deletion.deleteChosen(gallery, new MediaBatchOperation(340))
     await expect(deleted).rejects.toMatchObject({ kind: 'unexpected' })
@@ -275,6 +276,16 @@ it('keeps photos that only the owner of a shared camera may delete, and doesn’
   await run(gallery).ended
   expect(cloud.photos.map(({ deviceId }) => deviceId)).toEqual(Array(30).fill(8))
   expect(await deletion.countRemaining(gallery)).toBe(0)
+})
+
+it('deselects everything if the user may only view the photos', async () => {
+  devices.cameras.add(shared)
+  devices.cameras.remove(mine.id)
+  cloud.photos = cloud.photos.map(each => ({ ...each, deviceId: 8 }))
+  const gallery = await openWith(50)
+  gallery.selection.toggleAll()
+  gallery.selection.deselectProtected('removePhoto')
+  expect([await deletion.countDeletable(gallery), gallery.selection.count]).toEqual([0, 0])
 })
 
 it('excludes shared cameras whose photos the user may not delete', () => {

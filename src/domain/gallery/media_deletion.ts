@@ -65,15 +65,17 @@ export class MediaDeletionUseCase {
   /**
    * Counts the media that `deleteChosen` would delete. After "select all", that can be more than the gallery shows: the
    * user may have got another camera on another phone. Rejects if they can't be counted. Deselects media that the user
-   * isn't allowed to delete.
+   * isn't allowed to delete, and corrects the gallery's total, so that the gallery shows the same number.
    */
   async countDeletable(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
     const { selection, paging } = gallery
     const chosen = selection.chosen.value
     if (chosen?.allUploadedUntil === undefined || paging.value === 'complete') return selection.items.length
-    const count = await this.countRemaining(gallery, signal)
-    const isRestricted = this.#restrictToDeletable(gallery) !== gallery.filter.value
-    if (isRestricted && count < selection.count && selection.chosen.value === chosen) selection.limitToDeletable(count)
+    const allowed = this.#restrictToDeletable(gallery)
+    const count = allowed ? await this.countRemaining(gallery, signal) : 0
+    if (selection.chosen.value !== chosen) return count
+    if (allowed !== gallery.filter.value && count < selection.count) selection.limitToDeletable(count)
+    else selection.updateTotal(count)
     return count
   }
 
