@@ -273,9 +273,13 @@ describe('signing in', () => {
     await auth.login('jo@x.com', 'secret', false)
     expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region'])
     preferencesOfUser()?.set(draft, 'unsent')
+    const requestsAtReset: AbortSignal[] = []
+    vi.spyOn(push, 'reset').mockImplementation(() => void requestsAtReset.push(cloud.userSignal))
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
+    // The request that removes the phone from the push service isn't aborted.
+    expect(requestsAtReset.map(({ aborted }) => aborted)).toEqual([false])
     // If the same user signs in again, their data stays.
     await auth.login('jo@x.com', 'secret', false)
     expect(readDraft()).toBe('unsent')

@@ -100,13 +100,14 @@ export class SessionTokenUseCase {
     await this.storeTokens(await this.cloud.send(login(email, password), { signal }))
   }
 
-  /** Deletes the session, but not the user's data: they continue where they were when they have signed in again. */
+  /**
+   * Deletes the session, but not the user's data: they continue where they were when they have signed in again. Call
+   * `CloudProvider.endUserSession` before.
+   */
   async clear(): Promise<void> {
     AppLogger.d('Reset tokens')
-    const renewal = this.#renewal
-    this.cloud.endUserSession()
     // The renewal is aborted, but may still be storing its tokens. Wait, so that they are deleted, too.
-    await renewal?.catch(() => {})
+    await this.#renewal?.catch(() => {})
     this.tokens.setGuest(false)
     await this.tokens.write({
       accessToken: undefined,
