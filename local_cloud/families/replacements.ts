@@ -51,7 +51,9 @@ export default forUsers({
       updatedAt: isoText(movedAt ?? onboardedAt),
     })
   },
-  /** Moves the old device's plan to the new device and suspends the old one. Photos and videos follow after some time. */
+  /**
+   * Moves the old device's plan to the new device and suspends the old one. Photos and videos follow after some time.
+   */
   'POST /api/v1/subscription-management/camera-subscriptions/transfer': call => {
     const body = call.body as Record<'OldDevicePhysicalIdentifier' | 'NewDevicePhysicalIdentifier', string>
     const { device, replacement } = findReplacement(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)

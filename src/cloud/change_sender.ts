@@ -146,8 +146,8 @@ const isSameThing = (one: string, other: string): boolean =>
   one === other || isActionOn(one, other) || isActionOn(other, one)
 
 /**
- * Whether `path` is the path of a thing and one more word. IDs contain digits. The path of a list doesn't end with an ID:
- * "/images" and "/images/update-favorites" usually concern different images.
+ * Whether `path` is the path of a thing and one more word. IDs contain digits. The path of a list doesn't end with an
+ * ID: "/images" and "/images/update-favorites" usually concern different images.
  */
 const isActionOn = (path: string, thing: string): boolean =>
   /\d[^/]*$/.test(thing) && path.startsWith(`${thing}/`) && !path.includes('/', thing.length + 1)

@@ -25,8 +25,8 @@ type Interaction =
 /**
  * Restores the focus when a control's own action moves, removes or disables it, such as a "Delete" button in a list.
  * Otherwise, users of a screen reader or a keyboard would start again at the top of the page. A control that was
- * moved gets the focus again. If the control is gone, the next one gets the focus. If a dialog is open, the dialog itself
- * gets it, since the page behind it can't be used.
+ * moved gets the focus again. If the control is gone, the next one gets the focus. If a dialog is open, the dialog
+ * itself gets it, since the page behind it can't be used.
  */
 export class FocusRestorer {
   static readonly provided = provideWhileSignedIn(() => new FocusRestorer(document))

@@ -39,8 +39,8 @@ export abstract class PushNotificationService {
   /** Keeps the inbox up to date. Returns a function that stops this. */
   abstract listen(): () => void
   /**
-   * Emits when a notification arrives while the app is open. If several arrive within seconds, emits for the first one at
-   * once, and later for all others together.
+   * Emits when a notification arrives while the app is open. If several arrive within seconds, emits for the first one
+   * at once, and later for all others together.
    */
   abstract readonly received: Observable<void>
 }

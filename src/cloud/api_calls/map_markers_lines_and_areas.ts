@@ -159,7 +159,9 @@ export const updateMapTool = (tool: MapShape, matches: Matcher<MapShape>) =>
     alreadyAppliedCodes: idHasChanged,
   })
 
-/** Loads the soils of an area. Unlike other requests, this one takes only the number of an ID such as "MapTools_1001". */
+/**
+ * Loads the soils of an area. Unlike other requests, this one takes only the number of an ID such as "MapTools_1001".
+ */
 export const getMapToolSoilData = (markerId: string) =>
   defineApiCall('POST', buildApiPath`/api/v1/marker-management/maptool/soildata/${markerId.replace('MapTools_', '')}`, {
     isReadOnly: true,

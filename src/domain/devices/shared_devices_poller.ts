@@ -22,8 +22,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
 const detailsFreshForMs = 30 * 60_000
 
 /**
- * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the devices
- * with their details after a notification, since their cards show the latest photos.
+ * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
+ * devices with their details after a notification, since their cards show the latest photos.
  */
 export class SharedDevicesPoller {
   static readonly provided = provideWhileSignedIn(get => new SharedDevicesPoller(dependenciesOf(get)))

@@ -273,8 +273,8 @@ export class GalleryBloc {
 
   /**
    * Reloads the list from the beginning. Never rejects: `imageLists` contains the error. With `keepsNewMarks`, media
-   * that are marked as new stay so. `isVisible`: whether the user now sees the list. If not, its new media stay new, and
-   * the next `open` reloads it.
+   * that are marked as new stay so. `isVisible`: whether the user now sees the list. If not, its new media stay new,
+   * and the next `open` reloads it.
    */
   async refresh({ isPull = false, keepsNewMarks = false, isVisible = true } = {}): Promise<void> {
     this.#hasStarted = true

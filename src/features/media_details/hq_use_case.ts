@@ -69,8 +69,8 @@ export class HqUseCase {
   }
 
   /**
-   * Requests the high-quality version. Never rejects: the result tells what went wrong. `force`: the plan has refused the
-   * video, and the user has agreed to buy it. If `force` is undefined, the user's setting decides.
+   * Requests the high-quality version. Never rejects: the result tells what went wrong. `force`: the plan has refused
+   * the video, and the user has agreed to buy it. If `force` is undefined, the user's setting decides.
    */
   request(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request')

@@ -17,9 +17,9 @@ interface CenterShift {
 const unsteadyFingersPx = 40
 
 /**
- * Emits after each gesture with which the user has only zoomed the map. The map zooms around the fingers or the mouse, so
- * this also shifts its center, although the user may not want to go to another place. With two fingers, the user can also
- * zoom and move the map at the same time: then it doesn't emit.
+ * Emits after each gesture with which the user has only zoomed the map. The map zooms around the fingers or the mouse,
+ * so this also shifts its center, although the user may not want to go to another place. With two fingers, the user can
+ * also zoom and move the map at the same time: then it doesn't emit.
  */
 export function watchZoomGestures(map: MapLibre, getView: () => CenterAndZoom): Observable<CenterShift> {
   const shifts = new Subject<CenterShift>()
@@ -43,8 +43,8 @@ export function watchZoomGestures(map: MapLibre, getView: () => CenterAndZoom): 
 }
 
 /**
- * Whether the map's center has shifted further than by zooming alone. If the user only zooms, a visible point stays where
- * it is. So the previous center shifts by at most half the map's size, multiplied by the change of its scale.
+ * Whether the map's center has shifted further than by zooming alone. If the user only zooms, a visible point stays
+ * where it is. So the previous center shifts by at most half the map's size, multiplied by the change of its scale.
  */
 function hasMovedMap(map: MapLibre, from: CenterAndZoom, to: CenterAndZoom): boolean {
   const screenPointOf = ({ center: { lon, lat } }: CenterAndZoom) => map.project([lon, lat])

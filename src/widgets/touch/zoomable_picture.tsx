@@ -12,8 +12,8 @@ interface ZoomablePictureProps {
 }
 
 /**
- * Lets the user enlarge a picture with two fingers or a double tap. The browser scrolls the enlarged picture. At its edge,
- * a swipe scrolls the surrounding element, for example to the next picture.
+ * Lets the user enlarge a picture with two fingers or a double tap. The browser scrolls the enlarged picture. At its
+ * edge, a swipe scrolls the surrounding element, for example to the next picture.
  */
 export function ZoomablePicture({ className = '', children }: ZoomablePictureProps) {
   const frame = useRef<HTMLDivElement>(null)
@@ -28,7 +28,9 @@ export function ZoomablePicture({ className = '', children }: ZoomablePicturePro
 /** Returns a function that stops listening. */
 function addZoomGestures(frame: HTMLElement): () => void {
   let scale = 1
-  /** The distance between two fingers and the scale at the start of a pinch, and the point of the picture between them. */
+  /**
+   * The distance between two fingers and the scale at the start of a pinch, and the point of the picture between them.
+   */
   let pinch: { readonly spread: number; readonly scale: number; readonly held: TouchPoint } | undefined
   let lastTap: PointerEvent | undefined
 

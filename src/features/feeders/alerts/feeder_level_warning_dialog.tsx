@@ -15,8 +15,8 @@ interface Warning {
 }
 
 /**
- * Warns that a feeder's hopper is low or empty. The result is whether the user never wants to be warned about this again,
- * not even after a refill. Undefined if they close the dialog without "OK".
+ * Warns that a feeder's hopper is low or empty. The result is whether the user never wants to be warned about this
+ * again, not even after a refill. Undefined if they close the dialog without "OK".
  */
 export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warning, boolean>) {
   const { name, event, onToggle } = argument

@@ -91,8 +91,8 @@ export const isFeedingScheduleFull = (programs: readonly FeederProgramModel[], f
     .filter(({ isEnabled }) => isEnabled).length >= maxFeedingTimes
 
 /**
- * Whether the program belongs to the user. Only then may they change its name and feeding times, even if they may change
- * the feeders that follow it. A feeder without `foreignUserId` has the same owner as the program.
+ * Whether the program belongs to the user. Only then may they change its name and feeding times, even if they may
+ * change the feeders that follow it. A feeder without `foreignUserId` has the same owner as the program.
  */
 export function isOwnFeedingProgram(
   { feeders }: Pick<FeederProgramModel, 'feeders'>,
