@@ -94,18 +94,18 @@ it.each([
   ['with an error code', '{"errors":[{"code":"ThingNotFound"}]}', true],
   ['with a text, from a gateway', 'no healthy upstream', false],
 ])('handles a 404 %s', async (_, body, isNotFound) => {
-  const find = defineApiCall('GET', '/api/things/1', { ifOutcomeUnknown: 'repeat' })
+  const share = defineApiCall('POST', '/api/things/1/share', { ifOutcomeUnknown: 'repeat' })
   const remove = defineApiCall('DELETE', '/api/things/1', {
     ifOutcomeUnknown: async () => true,
     alreadyAppliedCodes: [404],
   })
-  const sendAll = async (change: typeof find) => {
+  const sendAll = async (change: typeof share) => {
     answers = Array.from({ length: 4 }, () => new Response(body, { status: 404 }))
     const sent = cloud.send(change).catch(failure => failure)
     await vi.advanceTimersByTimeAsync(120_000)
     return [(await sent)?.isNotFound, 4 - answers.length]
   }
-  expect(await sendAll(find)).toEqual([isNotFound, isNotFound ? 1 : 4])
+  expect(await sendAll(share)).toEqual([isNotFound, isNotFound ? 1 : 4])
   expect(await sendAll(remove)).toEqual([undefined, 1])
 })
 

@@ -153,12 +153,12 @@ const isActionOn = (path: string, thing: string): boolean =>
   /\d[^/]*$/.test(thing) && path.startsWith(`${thing}/`) && !path.includes('/', thing.length + 1)
 
 /**
- * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. If a GET finds
- * nothing, that's the result: it's the only request that can't have removed the thing itself.
+ * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. It also wasn't if
+ * the server doesn't find what to change. But if a DELETE finds nothing, an earlier attempt may have succeeded.
  */
 const isUnclear = ({ method }: ApiCall<unknown>, { kind, status, isNotFound }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) ||
-  (kind === 'outage' && status !== 401 && status !== 403 && !(method === 'GET' && isNotFound))
+  (kind === 'outage' && status !== 401 && status !== 403 && (method === 'DELETE' || !isNotFound))
 
 /** Whether an upload has timed out. The app doesn't retry it: the user decides whether to wait as long again. */
 const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>
