@@ -18,8 +18,9 @@ export const planLimitTexts = defineTexts({
   notIncluded: 'The plan doesn’t include it',
   usedUp: { odVideo: 'The plan’s videos on demand are used up', hqVideo: 'The plan’s HD videos are used up' },
   purchaseMessage: (reason: string, one: string | undefined, packageOf30: string | undefined) => {
-    const prices = [one && `one costs ${one}`, packageOf30 && `30 cost ${packageOf30}`].filter(Boolean).join(', ')
-    return `${reason}${prices && `: ${prices}`}.`
+    const prices = [one && `One video costs ${one}`, packageOf30 && `30 videos cost ${packageOf30}`]
+    const priceText = prices.filter(Boolean).join(', ')
+    return `${reason}.${priceText && ` ${priceText}.`}`
   },
   purchaseActions: { one_video: 'One video', package: (count: number) => `${count} videos` },
   doNotAskAgain: 'Buy single videos without asking until I log out',
