@@ -484,7 +484,7 @@ test('shows a pause without an end date, and lets the user set one', async ({ pa
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Duck Pond')
   await page.getByRole('button', { name: 'Pause the plan' }).tap()
-  await expect(page.getByText('Live view ends then')).toBeVisible()
+  await expect(page.getByText('Live view ends when it pauses')).toBeVisible()
   await page.getByTestId('suspend_0').tap()
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
@@ -619,6 +619,9 @@ test('starts a bundle, and later adds a camera to it, whose prepaid year ends at
   await payFor('The yearly plan of Cedar Knob ends today.')
   await expect(page.getByText('Until then you keep your current plan')).toBeHidden()
   expect(await amounts()).toEqual([21, 7])
+  await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
+  await page.getByRole('button', { name: 'Pause the plan' }).tap()
+  await expect(page.getByText(/nothing is sent.* You still pay for the bundle/)).toBeVisible()
 })
 
 test('returns to the device’s plan after a purchase with the other receipt variant', async ({ page }) => {

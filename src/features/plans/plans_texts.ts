@@ -446,13 +446,13 @@ export const plansTexts = defineTexts({
 
   pauseTitle: 'Pause the plan',
   pauseAbout: {
-    camera: 'While it’s paused, nothing is sent and nothing is charged. Photos and settings stay.',
-    feeder:
-      'While it’s paused, you can’t feed or change feeding times, and nothing is charged. Programs and settings stay.',
-    weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
+    camera: 'While it’s paused, nothing is sent. Photos and settings stay.',
+    feeder: 'While it’s paused, you can’t feed or change feeding times. Programs and settings stay.',
+    weatherStation: 'While it’s paused, no readings come in. Old readings and settings stay.',
   },
+  pauseCharge: 'Nothing is charged during the pause.',
   bundleCharge,
-  pauseEndsLiveView: 'Live view ends then. You can add it again after the pause.',
+  pauseEndsLiveView: 'Live view ends when it pauses. You can add it again after the pause.',
   pauseOption: (months: number) =>
     months === 0 ? 'Until I start it again' : pluralizeWithCount(months, 'month', 'months'),
   pausesFrom: 'Pauses on',

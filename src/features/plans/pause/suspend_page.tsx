@@ -149,7 +149,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       {pause ? (
         <>
           <p className={`${styles.about} ${text.bodyMedium}`}>
-            {isInBundle ? `${texts.pausePlanHint[kind]} ${texts.bundleCharge}` : texts.pauseAbout[kind]}
+            {`${texts.pauseAbout[kind]} ${isInBundle ? texts.bundleCharge : texts.pauseCharge}`}
             {pause.kind !== 'running' &&
               supportsLiveView(camera.model) &&
               hasLiveViewFeature(plan) &&
