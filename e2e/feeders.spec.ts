@@ -240,6 +240,8 @@ test('lets a friend with “Can edit” read the owner’s program, and change o
   await expect(page.getByText('This program belongs to someone else')).toBeVisible()
   await expect(page.getByLabel('Program name')).toHaveCount(0)
   await expect(page.getByRole('button', { name: /feeding time|Change/ })).toHaveCount(0)
+  await page.getByRole('switch', { name: 'Oak Flat Feeder' }).tap()
+  await expect(page.getByRole('heading', { name: 'You can’t see this program anymore' })).toBeVisible()
   await goBack(page)
   await addProgram(page, 'Mine')
   await press(page, 'Create program')

@@ -37,7 +37,8 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
   const isGone = data !== undefined && !program && status === 'ready'
   const shown = program ?? opened
   const devices = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
-  const mayChange = isOwnFeedingProgram(shown, devices ?? [], useUserId())
+  // Checks the program as it was opened: once a friend removes it from the shared feeder, it no longer shows its owner.
+  const mayChange = isOwnFeedingProgram(opened, devices ?? [], useUserId())
   useEffect(() => {
     if (program && mayChange) void bloc.removeFeedersWithoutLocation(program).catch(() => {})
   }, [bloc, program, mayChange])
@@ -60,7 +61,7 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
       }
     >
       {isGone ? (
-        <PlaceholderWidget image={CalendarClock} title={texts.programGone} message={texts.goneHint} isAlert />
+        <PlaceholderWidget image={CalendarClock} {...(mayChange ? texts.programGone : texts.programHidden)} isAlert />
       ) : (
         <>
           {mayChange ? (

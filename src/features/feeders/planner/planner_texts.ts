@@ -52,7 +52,11 @@ export const feederPlannerTexts = defineTexts({
   },
 
   program: 'Program',
-  programGone: 'This program is gone',
+  programGone: { title: 'This program is gone', message: 'Someone deleted it.' },
+  programHidden: {
+    title: 'You can’t see this program anymore',
+    message: 'It isn’t yours, and none of your feeders follows it.',
+  },
   namedProgramGone: (name: string) => `“${name}” is gone. Someone deleted it.`,
   timeGone: 'This feeding time is gone',
   goneHint: 'Someone deleted it.',
