@@ -1,10 +1,12 @@
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ShareMapObjectUseCase } from './data/share_map_object_use_case'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { mapObjectTexts as texts } from './objects_texts'
 
 /**
@@ -15,6 +17,7 @@ export function useShareMapObject(): (markerId: string, name: string) => Promise
   const sharing = useDependency(ShareMapObjectUseCase)
   const sheet = useDependency(ShareSheet)
   const feedback = useDependency(Feedback)
+  const work = useDependency(MapObjectEditorBloc)
   return useCallback(
     async (markerId, name) => {
       try {
@@ -33,9 +36,12 @@ export function useShareMapObject(): (markerId: string, name: string) => Promise
         feedback.showMessage(texts.linkCopied, { type: 'successful' })
       } catch (error) {
         AppLogger.d(`Error sharing marker: ${error}`)
-        feedback.showFailure(error, texts.notShared)
+        const { isNotFound } = AppFailure.from(error)
+        feedback.showFailure(error, isNotFound ? texts.deletedElsewhere : texts.notShared)
+        // Shows the new version, which the user can share then.
+        if (isNotFound) work.reloadDetails()
       }
     },
-    [sharing, sheet, feedback],
+    [sharing, sheet, feedback, work],
   )
 }
