@@ -204,7 +204,7 @@ export const europe: readonly Place[] = [
       ['Kirrung Eichenweg', '508', 'feeder', 'busy'],
       ['Suhle am Bach', '408', 'creek', 'half battery'],
       ['Hochsitz Südhang', '603', 'ridge', 'solar'],
-      ['Alte Kanzel', '301', 'pines', 'suspended'],
+      ['Alte Kanzel', '301', 'pines', 'suspended', 'plan lapsed'],
     ],
   },
 ]
