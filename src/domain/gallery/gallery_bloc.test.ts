@@ -545,6 +545,20 @@ describe('a favorite', () => {
     expect([areFavorites(), showMessage.mock.calls.length]).toEqual([[true, true], 1])
   })
 
+  it('returns to the list of favorites, although the user has scrolled down there, if it was removed by mistake', async () => {
+    const useCase = createUseCase()
+    cloud.photos = cloud.photos.map(each => ({ ...each, isFavorite: true }))
+    const favorites = openGallery({ ...unrestrictedGalleryFilter, onlyFavorites: true }, undefined, useCase)
+    const gallery = openGallery(undefined, undefined, useCase)
+    await Promise.all([gallery.refresh(), favorites.refresh()])
+    favorites.scrollPosition = { guid: 'photo100', rowTopPx: 0, scrollTopPx: 900 }
+    await gallery.favorites.update(firstOf(gallery), false)
+    expect(guids(favorites)[0]).toBe('photo119')
+    await gallery.favorites.update(firstOf(gallery), true)
+    favorites.open()
+    await vi.waitFor(() => expect(guids(favorites)[0]).toBe('photo120'))
+  })
+
   it('isn’t counted if another phone has deleted its photo, and the user learns this if no photo is left', async () => {
     const gallery = openGallery()
     await gallery.refresh()

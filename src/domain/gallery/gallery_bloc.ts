@@ -150,7 +150,13 @@ export class GalleryBloc {
       services.cloud.newPhotoCounts.subscribe(counts => services.firstPages.addNewImageCounts(counts)),
     )
     this.#disposables.add(services.cloud.deleted.subscribe(guids => this.#removeDeleted(guids)))
-    this.#disposables.add(services.cloud.savedFavorites.subscribe(saved => this.favorites.showSaved(saved)))
+    this.#disposables.add(
+      services.cloud.savedFavorites.subscribe(saved => {
+        this.favorites.showSaved(saved)
+        const isMissing = saved.isFavorite && saved.guids.some(guid => this.indexOf(guid) < 0)
+        if (isMissing && this.#filter.value.onlyFavorites) this.expire()
+      }),
+    )
     this.#disposables.add(
       services.cloud.listsOutdated.subscribe(() => {
         this.#rearrangeCount++
