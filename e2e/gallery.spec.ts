@@ -51,7 +51,7 @@ test('scrolls back for weeks with few DOM elements, and keeps the scroll positio
 
 test.describe('with a clock that jumps ahead', () => {
   // When the clock jumps, images that are still loading time out, and the app logs an error for each.
-  test.use({ expectedErrors: [/image_not_loading_issue/] })
+  test.use({ expectedErrors: [/image_not_loading_issue/], permissions: ['notifications'] })
 
   test('announces new photos to a user who has scrolled down, and scrolls to them', async ({ page }) => {
     await cloud.setFlag('gallery_caching_with_new_media_bubble', true)
@@ -61,12 +61,17 @@ test.describe('with a clock that jumps ahead', () => {
       await scroller(page).evaluate(list => list.scrollBy(0, 4000))
       expect(await scrollTopOf(page)).toBeGreaterThan(6000)
     }).toPass()
-    const bubble = page.getByRole('button', { name: 'New photos' })
+    const bubble = page.getByRole('button', { name: 'New photos', exact: true })
     const countRequests = async () =>
       (await cloud.requests()).filter(request => request.includes('images/count')).length
     const before = await countRequests()
     await cloud.takePhotos(accounts.ranch, 2)
+    // The gallery then loads these photos, but the user doesn't see them further down.
+    await cloud.notify(accounts.ranch, { title: 'New photo', body: 'Creek Crossing' })
+    const hasNews = page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })
+    await expect(hasNews).toBeVisible()
     await page.clock.fastForward(21_000)
+    await expect(hasNews).toBeHidden()
     await expect.poll(countRequests).toBeGreaterThan(before)
     await expect(bubble).toBeHidden()
     const [guid] = await cloud.takePhotos(accounts.ranch, 1)

@@ -259,11 +259,9 @@ export class GalleryBloc {
     return this
   }
 
-  /** Counts the media that were uploaded since the list was loaded. 0 if they can't be counted. */
-  async countNewer(): Promise<number> {
-    const { loadedUntil } = this.imageLists.value.data ?? {}
-    if (!loadedUntil) return 0
-    return this.services.cloud.countNewer(this.#filter.value, loadedUntil, this.#loading.signal).catch(() => 0)
+  /** Counts the media that were uploaded after this time. 0 if they can't be counted. */
+  async countNewer(than: string): Promise<number> {
+    return this.services.cloud.countNewer(this.#filter.value, than, this.#loading.signal).catch(() => 0)
   }
 
   setFilter(filter: FilterModel): void {

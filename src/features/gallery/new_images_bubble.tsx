@@ -1,5 +1,5 @@
 import { RotateCw } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useObservableValue } from '../../kernel/state'
@@ -27,30 +27,40 @@ function isFarDown(index: number, previousIndex: number, mode: GalleryViewMode):
 export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBloc; readonly mode: GalleryViewMode }) {
   const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
+  const [isShown, setIsShown] = useState(false)
   /**
-   * The `loadedUntil` of the list that lacks new photos. Reloading the list changes its `loadedUntil`, which hides
-   * the button.
+   * The list's `loadedUntil` when the user was last near its beginning. The list may have been reloaded since, but the
+   * user hasn't seen the new photos.
    */
-  const [outdated, setOutdated] = useState<string>()
+  const seenUntil = useRef<string>(undefined)
   const last = useRef({ index: 0, isFarDown: false })
-  const hasNewPhotos = outdated !== undefined && outdated === loadedUntil
+  const isCounting = useRef(false)
+  const check = useEffectEvent(async () => {
+    const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
+    // Only calculate `isFarDown` again if the user has scrolled.
+    if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
+    if (!last.current.isFarDown) {
+      seenUntil.current = loadedUntil
+      setIsShown(false)
+      return
+    }
+    seenUntil.current ??= loadedUntil
+    if (isShown || isCounting.current || document.hidden || !seenUntil.current) return
+    isCounting.current = true
+    if ((await gallery.countNewer(seenUntil.current)) >= minNewPhotos) setIsShown(true)
+    isCounting.current = false
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: checks again when the list was reloaded
   useEffect(() => {
-    if (!isOn || hasNewPhotos || !loadedUntil) return
-    let isCounting = false
-    const timer = setInterval(async () => {
-      const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
-      // Only calculate `isFarDown` again if the user has scrolled.
-      if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
-      if (!last.current.isFarDown || isCounting || document.hidden) return
-      isCounting = true
-      if ((await gallery.countNewer()) >= minNewPhotos) setOutdated(loadedUntil)
-      isCounting = false
-    }, pollIntervalMs)
+    if (!isOn) return
+    void check()
+    const timer = setInterval(() => void check(), pollIntervalMs)
     return () => clearInterval(timer)
-  }, [gallery, mode, isOn, hasNewPhotos, loadedUntil])
-  if (!hasNewPhotos) return null
+  }, [isOn, loadedUntil])
+  if (!isShown) return null
   const show = () => {
-    setOutdated(undefined)
+    seenUntil.current = undefined
+    setIsShown(false)
     gallery.backToTop()
   }
   return (
