@@ -42,8 +42,10 @@ test('says in its row if a camera refuses to erase its storage or to update its 
     await button.tap()
     await page.getByRole('dialog').getByRole('button', { name: action }).tap()
     await expect(button).toHaveText('Waiting')
-    await expect(button).toHaveText(action)
-    await expect(button).toHaveAccessibleDescription(/The camera didn’t accept this/)
+  }
+  for (const [testId, action] of requests) {
+    await expect(page.getByTestId(testId)).toHaveText(action)
+    await expect(page.getByTestId(testId)).toHaveAccessibleDescription(/The camera didn’t accept this/)
   }
 })
 
