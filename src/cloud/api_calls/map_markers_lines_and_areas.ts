@@ -1,5 +1,4 @@
 import * as z from 'zod/mini'
-import { AppFailure } from '../../kernel/failure'
 import { createLenientListSchema, createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import {
   allMapObjectsFilter,
@@ -100,23 +99,9 @@ export const deleteMapObject = (markerId: string, stillExists: (all: MarkersAndM
     alreadyAppliedCodes: [404],
   })
 
-/**
- * Makes the object visible to everybody who has its link. If the outcome is unknown, shares it once more, which changes
- * nothing if it's shared already. If the server doesn't find it then either, another phone has changed or deleted it.
- */
-export function shareMapObject(markerId: string) {
-  const share = defineApiCall('POST', buildApiPath`/api/v1/marker-management/share/${markerId}`)
-  const shareAgain = async (ask: ApiCallSender) => {
-    try {
-      await ask(share)
-      return true
-    } catch (error) {
-      if (AppFailure.from(error).isNotFound) return false
-      throw error
-    }
-  }
-  return { ...share, ifOutcomeUnknown: shareAgain }
-}
+/** Makes the object visible to everybody who has its link. */
+export const shareMapObject = (markerId: string) =>
+  defineApiCall('POST', buildApiPath`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
 
 /** Longer than the default timeout, since large photos take a while on a slow connection. */
 const uploadMs = 300_000
