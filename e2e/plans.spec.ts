@@ -391,7 +391,7 @@ test('sells a video that the plan doesn’t include, and then requests it again'
   await card.getByTestId(/^deviceList_expand/).tap()
   await requestVideo()
   await expect(page.getByRole('dialog', { name: 'Buy this video?' })).toContainText(
-    'One video costs $0.25, 30 videos cost $6',
+    'The plan doesn’t include it: one costs $0.25, 30 cost $6.',
   )
   await page.getByRole('button', { name: 'One video' }).tap()
   await pay(page)
@@ -407,7 +407,7 @@ test('says that the plan’s HD videos are used up before it sells more', async 
   await openLink(page, `quarrowcam://media/1?imageGuid=${guid}`)
   await page.getByRole('button', { name: 'Get HD video' }).tap()
   await expect(
-    page.getByText('The plan’s HD videos are used up. One video costs €0.30, 30 videos cost €7.14.'),
+    page.getByText('The plan’s HD videos are used up. You can buy more: one costs €0.30, 30 cost €7.14.'),
   ).toBeVisible()
 })
 

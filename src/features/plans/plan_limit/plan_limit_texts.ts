@@ -16,11 +16,13 @@ export const planLimitTexts = defineTexts({
 
   purchaseTitle: 'Buy this video?',
   notIncluded: 'The plan doesn’t include it',
-  usedUp: { odVideo: 'The plan’s videos on demand are used up', hqVideo: 'The plan’s HD videos are used up' },
+  usedUp: {
+    odVideo: 'The plan’s videos on demand are used up. You can buy more',
+    hqVideo: 'The plan’s HD videos are used up. You can buy more',
+  },
   purchaseMessage: (reason: string, one: string | undefined, packageOf30: string | undefined) => {
-    const prices = [one && `One video costs ${one}`, packageOf30 && `30 videos cost ${packageOf30}`]
-    const priceText = prices.filter(Boolean).join(', ')
-    return `${reason}.${priceText && ` ${priceText}.`}`
+    const prices = [one && `one costs ${one}`, packageOf30 && `30 cost ${packageOf30}`].filter(Boolean).join(', ')
+    return `${reason}${prices && `: ${prices}`}.`
   },
   purchaseActions: { one_video: 'One video', package: (count: number) => `${count} videos` },
   doNotAskAgain: 'Buy single videos without asking until I log out',
