@@ -83,12 +83,18 @@ export class FlagDuzuvUseCase {
       AppLogger.d('Flagsmith: flags refreshed')
     } catch (error) {
       AppLogger.e('Flagsmith: Error refreshing flags', error)
+      AppLogger.e('Flagsmith: can not refresh flags', error)
     }
   }
 
   async #start(): Promise<void> {
-    await this.#load()
-    AppLogger.d('Flagsmith: initialized sdk')
+    try {
+      await this.#load()
+      AppLogger.d('Flagsmith: initialized sdk')
+    } catch (error) {
+      AppLogger.e('Flagsmith: can not initialize sdk', error)
+      throw error
+    }
   }
 
   /**
