@@ -1,6 +1,8 @@
-import { beforeEach, expect, it } from 'vitest'
-import type { ApiCall } from '../../cloud/api_call'
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
 import type { ImageIdModel } from '../../cloud/api_calls/gallery'
+import { ReliableApiCallSender } from '../../cloud/change_sender'
 import { AppFailure } from '../../kernel/failure'
 import { type TrashAction, TrashUseCase } from './trash_use_case'
 
@@ -11,17 +13,20 @@ beforeEach(() => {
   requestCount = 0
 })
 
+const notFound = new AppFailure('refused', 'not found', { status: 404, code: 'ImageNotFound' })
+
 /** A server that refuses a request if any of its photos isn't in the trash. */
-function createServer(places: Record<string, Place>) {
-  const send = async ({ method, path, body }: ApiCall<unknown>) => {
+function createServer(places: Record<string, Place>, refusal = notFound) {
+  const sender = new ReliableApiCallSender({ hasNetwork: true, online: new BehaviorSubject(true) } as never)
+  const handle = async ({ method, path, body }: ApiCall<unknown>) => {
     requestCount++
     const isOfAll = path.endsWith('/all')
     const inTrash = Object.keys(places).filter(guid => places[guid] === 'trash')
     const named = isOfAll ? inTrash : (body as readonly ImageIdModel[]).map(({ imageGuid }) => imageGuid)
-    if (named.length === 0 || named.some(guid => !inTrash.includes(guid)))
-      throw new AppFailure('refused', 'not found', { status: 404, code: 'ImageNotFound' })
+    if (named.length === 0 || named.some(guid => !inTrash.includes(guid))) throw refusal
     for (const guid of named) places[guid] = method === 'DELETE' ? 'gone' : 'gallery'
   }
+  const send = (apiCall: ApiCall<void>) => sender.send(apiCall, handle as ApiCallSender, new AbortController().signal)
   const loadItem = async (guid: string) => {
     requestCount++
     return places[guid] === 'gone' ? undefined : {}
@@ -51,6 +56,17 @@ it('needs few requests to find out that a batch was restored although the respon
   const places = Object.fromEntries(images.map(({ imageGuid }) => [imageGuid, 'gallery' as const]))
   expect(await createServer(places).change('restore', images)).toBe(true)
   expect(requestCount).toBeLessThan(20)
+})
+
+it('deletes the rest of a refused batch, also if the server sends no error code', async () => {
+  vi.useFakeTimers()
+  const places: Record<string, Place> = { a: 'trash', b: 'gone' }
+  const images = Object.keys(places).map(imageGuid => ({ imageGuid, deviceId: 7 }))
+  const trash = createServer(places, new AppFailure('outage', 'not found', { status: 404 }))
+  const changed = trash.change('remove', images).catch(error => error)
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  expect([await changed, places]).toEqual([true, { a: 'gone', b: 'gone' }])
 })
 
 it.each<[TrashAction, Place, boolean]>([
