@@ -145,7 +145,7 @@ export class GallerySelection {
 
   /** Corrects the list's total after "select all". `count` is the number of selected media on the server. */
   updateTotal(count: number): void {
-    this.list.setTotal((this.list.total.value ?? this.list.items.length) + count - this.count)
+    this.list.setTotal(Math.max(this.list.total.value ?? 0, this.list.items.length) + count - this.count)
   }
 
   /** Whether everything is selected, without exceptions. */

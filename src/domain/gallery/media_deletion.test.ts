@@ -252,6 +252,16 @@ describe('everything, if the user has got another camera meanwhile,', () => {
     await expect(deletion.countDeletable(gallery)).rejects.toMatchObject({ kind: 'unreachable' })
   })
 
+  it('is shown as many as are deleted, also if the list contains more than the server had counted', async () => {
+    const gallery = await openWith(50)
+    addPhotos(40)
+    while (gallery.items.length < 320) await gallery.loadMore()
+    gallery.selection.toggleAll()
+    addPhotos(40)
+    expect(await deletion.countDeletable(gallery)).toBe(380)
+    expect([gallery.selection.count, gallery.total.value]).toEqual([380, 380])
+  })
+
   it('only means the listed photos if the list is complete', async () => {
     const gallery = await openWith(300)
     while (gallery.paging.value !== 'complete') await gallery.loadMore()
