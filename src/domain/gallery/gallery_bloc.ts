@@ -128,6 +128,11 @@ export class GalleryBloc {
    * field instead of an observable, since no component renders it.
    */
   scrollPosition: GridScrollPosition | undefined
+  /**
+   * The list's `loadedUntil` when the user was last near its beginning. The list may have been reloaded since, but the
+   * user hasn't seen the new photos.
+   */
+  seenUntil: string | undefined
   /** GUID of the item that the grid has to scroll into view. */
   revealedGuid: string | undefined
 

@@ -28,11 +28,6 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
   const [isShown, setIsShown] = useState(false)
-  /**
-   * The list's `loadedUntil` when the user was last near its beginning. The list may have been reloaded since, but the
-   * user hasn't seen the new photos.
-   */
-  const seenUntil = useRef<string>(undefined)
   const last = useRef({ index: 0, isFarDown: false })
   const isCounting = useRef(false)
   const check = useEffectEvent(async () => {
@@ -40,14 +35,14 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
     // Only calculate `isFarDown` again if the user has scrolled.
     if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
     if (!last.current.isFarDown) {
-      seenUntil.current = loadedUntil
+      gallery.seenUntil = loadedUntil
       setIsShown(false)
       return
     }
-    seenUntil.current ??= loadedUntil
-    if (isShown || isCounting.current || document.hidden || !seenUntil.current) return
+    gallery.seenUntil ??= loadedUntil
+    if (isShown || isCounting.current || document.hidden || !gallery.seenUntil) return
     isCounting.current = true
-    if ((await gallery.countNewer(seenUntil.current)) >= minNewPhotos) setIsShown(true)
+    if ((await gallery.countNewer(gallery.seenUntil)) >= minNewPhotos) setIsShown(true)
     isCounting.current = false
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: checks again when the list was reloaded
@@ -59,7 +54,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   }, [isOn, loadedUntil])
   if (!isShown) return null
   const show = () => {
-    seenUntil.current = undefined
+    gallery.seenUntil = undefined
     setIsShown(false)
     gallery.backToTop()
   }
