@@ -110,6 +110,11 @@ test('changes the animal and the coordinates of a sighting, and closes an open q
   await openMap(page)
   await openFromList(page, 'Markers', 'Two does')
   await page.getByRole('button', { name: 'Edit' }).tap()
+  // The form grows until it fills the screen. Meanwhile, Playwright would scroll to the button, which closes the form.
+  await page.waitForFunction(() => {
+    const form = document.querySelector('[data-full]')
+    return form !== null && Math.abs(form.scrollTop - form.clientHeight) < 1
+  })
   await page.getByRole('button', { name: 'More', exact: true }).tap()
   await page.getByRole('dialog').getByText('Buck', { exact: true }).tap()
   await page.getByRole('button', { name: 'Move it on the map' }).tap()
