@@ -100,7 +100,8 @@ test('places a device by coordinates, sets its direction, and shows the saved re
   expect(changes.length).toBeGreaterThanOrEqual(2)
 })
 
-test('places a device where the phone is, although the user zooms the map before GPS is ready', async ({ page }) => {
+/** Opens the location of a device, and lets the app look for the phone, whose GPS isn't ready yet. */
+async function openLocationEditorBeforeGps(page: Page): Promise<void> {
   await simulateGpsStart(page, { latitude: 46.0935, longitude: -89.6412 })
   await openMap(page)
   await tapSomePin(page)
@@ -109,6 +110,10 @@ test('places a device where the phone is, although the user zooms the map before
   const editor = page.getByRole('main').filter({ hasText: 'Device location' })
   await editor.getByRole('button', { name: 'Show where I am' }).tap()
   await page.getByRole('button', { name: 'Finding your location' }).waitFor()
+}
+
+test('places a device where the phone is, although the user zooms the map before GPS is ready', async ({ page }) => {
+  await openLocationEditorBeforeGps(page)
   // Neither the mouse wheel nor the fingers are at the center, so both also move the map.
   await page.mouse.move(100, 400)
   await page.mouse.wheel(0, -100)
@@ -125,13 +130,7 @@ test('places a device where the phone is, although the user zooms the map before
 })
 
 test('saves the place to which the user has moved the map with two fingers', async ({ page }) => {
-  await simulateGpsStart(page, { latitude: 46.0935, longitude: -89.6412 })
-  await openMap(page)
-  await tapSomePin(page)
-  await page.locator('button[aria-label^="Change the location"]:not([inert] *)').click()
-  const editor = page.getByRole('main').filter({ hasText: 'Device location' })
-  await editor.getByRole('button', { name: 'Show where I am' }).tap()
-  await page.getByRole('button', { name: 'Finding your location' }).waitFor()
+  await openLocationEditorBeforeGps(page)
   await pinch(page, [200, 350], 100, 140, [0, 160])
   const change = page.waitForRequest(request => request.url().endsWith('devices/sync'))
   await page.getByTestId('editLocationConfirmButton').tap()
