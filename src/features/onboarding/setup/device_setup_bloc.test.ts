@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { OptimisticList } from '../../../kernel/optimistic_list'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { PhoneLocation } from '../../../platform/phone_location_sensor'
-import { DeviceSetupBloc } from './device_setup_bloc'
+import { DeviceSetupBloc, getPlanStepState } from './device_setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
 
@@ -34,7 +35,7 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
     devices: { cameras },
     onboarding: { usesNewFlow: () => false },
     analytics: { track: () => {} },
-    plans: { of: () => ({ data: { plan: isPaused ? {} : undefined } }) },
+    plans: { of: () => ({ data: { plan: isPaused ? { cameraPlan: { status: 'reactivation' } } : undefined } }) },
     purchases: { isPlanOrdered: () => isOrdered },
     location: {
       status: { value: 'permissionGranted' },
@@ -74,6 +75,18 @@ test.each([
     expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
   },
 )
+
+test.each([
+  ['the device wasn’t reloaded after the payment', false, 'active', 'done'],
+  ['the plan wasn’t reloaded after the payment', true, undefined, 'done'],
+  ['the plan was paused, and wasn’t reloaded after the payment', true, 'reactivation', 'done'],
+  ['the last bill is unpaid', false, 'activeNotPaid', 'done'],
+  ['the plan is paused', false, 'reactivation', 'paused'],
+  ['there is no plan', false, undefined, 'missing'],
+] as const)('shows the plan correctly if %s', (_, hasSubscription, status, state) => {
+  const plan = status && CameraPlanModel.parse({ cameraPlan: { status } })
+  expect(getPlanStepState({ hasSubscription }, plan, false)).toBe(state)
+})
 
 test('keeps a location on the phone if there is no connection', async () => {
   const { bloc, save, showMessage, reportExactLocation } = open({})

@@ -10,6 +10,7 @@ import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import { hasValidLocation, moveAwayFromDefaultLocation } from '../../../models/location_coordinates'
@@ -23,6 +24,24 @@ import { onboardingTexts } from '../onboarding_texts'
 const texts = onboardingTexts.setup
 
 type SetupStep = 'plan' | 'place'
+
+/** `ordered`: the payment for the plan isn't confirmed yet. */
+type PlanStepState = 'done' | 'ordered' | 'paused' | 'missing'
+
+/**
+ * Returns whether the device has a plan. After a payment, the device and its plan are reloaded with two requests, and one
+ * of them may fail. So `done` only needs one of the two.
+ */
+export function getPlanStepState(
+  { hasSubscription }: Pick<AppCameraModel, 'hasSubscription'>,
+  plan: Pick<CameraPlanModel, 'cameraPlan'> | undefined,
+  isOrdered: boolean,
+): PlanStepState {
+  const isPaused = plan?.cameraPlan?.status === 'reactivation'
+  if (hasSubscription || (plan && !isPaused)) return 'done'
+  if (isOrdered) return 'ordered'
+  return isPaused ? 'paused' : 'missing'
+}
 
 /** For these models, users can finish the setup without a location and aren't asked about it. */
 const modelsWithoutReminder = new Set<Model>([
@@ -98,10 +117,9 @@ export class DeviceSetupBloc {
   async confirmFinish(needed: readonly SetupStep[]): Promise<boolean> {
     const camera = this.#camera
     if (!camera) return true
-    // `hasSubscription` is false if the plan is paused, so check the loaded plan, too.
-    const hasPlan = camera.hasSubscription || this.services.plans.of(camera.id).data?.plan !== undefined
-    const isOrdered = this.services.purchases.isPlanOrdered(camera.id)
-    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
+    const { plan } = this.services.plans.of(camera.id).data ?? {}
+    const planState = getPlanStepState(camera, plan, this.services.purchases.isPlanOrdered(camera.id))
+    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && planState === 'missing'
     const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !modelsWithoutReminder.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
     const { analytics } = this.services

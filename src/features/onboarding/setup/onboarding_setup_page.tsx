@@ -19,7 +19,7 @@ import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type DeviceSetupPageArgs, onboardingFlow } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { CameraSettingsImporter } from './camera_settings_importer'
-import { DeviceSetupBloc } from './device_setup_bloc'
+import { DeviceSetupBloc, getPlanStepState } from './device_setup_bloc'
 import { DeviceSetupStepCard } from './device_setup_step_card'
 import { ImportSettingsCard } from './import_settings_card'
 import styles from './setup_page.module.css'
@@ -59,13 +59,13 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
   const plan = useObservableValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
-  const planText = camera.hasSubscription
-    ? (plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '')
-    : isPlanOrdered
-      ? texts.planOrdered
-      : plan
-        ? texts.planPaused[type]
-        : texts.planMissing[type]
+  const planState = getPlanStepState(camera, plan, isPlanOrdered)
+  const planTexts = {
+    done: plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '',
+    ordered: texts.planOrdered,
+    paused: texts.planPaused[type],
+    missing: texts.planMissing[type],
+  }
   const finish = async () => {
     if (!(await bloc.confirmFinish(['plan', 'place']))) return
     analytics.track('home')
@@ -85,8 +85,13 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} badge="success" />
         <p className={text.headlineSmall}>{camera.name}</p>
-        <DeviceSetupStepCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} statusText={planText}>
-          {!camera.hasSubscription && !isPlanOrdered && (
+        <DeviceSetupStepCard
+          icon={Receipt}
+          title={texts.plan}
+          isDone={planState === 'done'}
+          statusText={planTexts[planState]}
+        >
+          {(planState === 'paused' || planState === 'missing') && (
             <Button look="outlined" onClick={() => void bloc.openStep('plan')}>
               {texts.choosePlan}
             </Button>
