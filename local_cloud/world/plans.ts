@@ -128,7 +128,8 @@ const timeSpan = (seconds: number) => new Date(seconds * 1000).toISOString().sli
 export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market: Market, cardInfo: unknown) {
   const offer = offerOf(plan.basicId)
   const now = Date.now()
-  const daysUntil = (at: number) => Math.max(0, Math.ceil((at - now) / dayMs))
+  // Rounded down, as by the real server: on the day before a charge, the number is 0.
+  const daysUntil = (at: number) => Math.max(0, Math.floor((at - now) / dayMs))
   const daysRemaining = daysUntil(plan.expiresAt)
   // The limits of a yearly plan are reset each month, on the day of the month on which it ends.
   const resetAt = Array.from({ length: 12 }, (_, index) => monthsLater(plan.expiresAt, index - 11)).find(at => at > now)

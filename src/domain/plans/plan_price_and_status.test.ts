@@ -23,14 +23,20 @@ it.each([
   ],
   ['an unpaid plan', { duration: 12, daysTillLimitReset: 10, status: 'ActiveNotPaid' }, undefined],
   ['a monthly plan', { daysTillLimitReset: 20 }, undefined],
-  ['a monthly plan, with a server that is a day ahead', { daysTillLimitReset: 19 }, undefined],
+  ['a monthly plan, with a number of days that is rounded down', { daysTillLimitReset: 19 }, undefined],
 ])('finds the charge of live view that comes long before the plan’s: %s', (_, subscription, day) => {
   expect(getDateOfSeparateLiveViewCharge(planWith(subscription))?.toString()).toBe(day)
 })
 
 it.each([
   ['the plan and live view', { daysTillLimitReset: 20 }, '2026-02-04', 13],
-  ['live view of a yearly plan', { duration: 12, daysTillLimitReset: 10 }, '2026-01-25', 5],
+  ['the plan and live view, with a number of days that is rounded down', { daysTillLimitReset: 19 }, '2026-02-04', 13],
+  [
+    'live view of a yearly plan, with a number of days that is rounded down',
+    { duration: 12, daysTillLimitReset: 19, expirationDate: Date.UTC(2026, 5, 4) },
+    '2026-02-04',
+    5,
+  ],
   [
     'live view of a yearly plan that will change',
     { duration: 12, daysTillLimitReset: 10, status: 'DowngradingActive' },

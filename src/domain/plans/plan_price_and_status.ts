@@ -154,20 +154,26 @@ export function getDevicePlanStatus(
   return status === 'reactivation' || status === 'unknown' ? 'deactivated' : 'active'
 }
 
-/** The date on which the plan's photo and live view limits are reset. Live view is charged on this date. */
+/**
+ * The date on which the plan's photo and live view limits are reset. Live view is charged on this date.
+ *
+ * The server only sends a number of days, rounded up or down. So if the date is a day off the plan's next charge, or
+ * off the same day of an earlier month, it's corrected: with an annual plan, the limits are reset each month, too.
+ */
 export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
   // Ignore an absurdly high number, with which `add` would throw.
-  return days === undefined || days > 366 ? undefined : getTodayInUtc().add({ days })
+  if (days === undefined || days > 366) return undefined
+  const estimate = getTodayInUtc().add({ days })
+  const { day } = getPlanRenewalStatus(plan)
+  const monthlyDays = day ? Array.from({ length: 12 }, (_, months) => day.subtract({ months })) : []
+  return monthlyDays.find(each => Math.abs(getDaysUntilDate(each, estimate)) <= 1) ?? estimate
 }
 
-/**
- * Date of the next live view charge if it comes before the plan's charge, change or pause, as with annual plans. A
- * difference of one day is ignored: the phone's date may differ from the server's.
- */
+/** Date of the next live view charge if it comes before the plan's charge, change or pause, as with annual plans. */
 export function getDateOfSeparateLiveViewCharge(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const { kind, day } = getPlanRenewalStatus(plan)
   const reset = getPlanLimitResetDate(plan)
-  const isEarlier = kind !== 'unpaid' && day && reset && getDaysUntilDate(day, reset) > 1
+  const isEarlier = kind !== 'unpaid' && day && reset && getDaysUntilDate(day, reset) > 0
   return isEarlier && getMonthlyLiveViewPrice(plan) ? reset : undefined
 }
