@@ -33,6 +33,7 @@ it.each([
   ['America/Phoenix', 'US/Arizona'],
   ['America/Halifax', 'Atlantic/Bermuda'],
   ['America/Puerto_Rico', 'America/Barbados'],
+  ['Europe/Dublin', 'Europe/London'],
   // Regina has no daylight saving time. Devices support no zone that has Regina's time all year, so the result is a
   // zone with the same time on the tested day. In July, that's Denver's.
   ['America/Regina', 'US/Mountain'],

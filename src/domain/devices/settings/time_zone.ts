@@ -29,9 +29,10 @@ const zones = {
   ausEastern: ['Australia/Sydney', 'Eastern Australia'],
   cPacific: ['Pacific/Noumea', 'Central Pacific'],
   reykjavik: ['Atlantic/Reykjavik', 'Reykjavik'],
+  // Before the other zones with the same time: `findTimeZoneMatchingPhone` returns the first one, for example in Ireland.
+  london: ['Europe/London', 'London'],
   faroe: ['Atlantic/Faroe', 'Faroe Islands'],
   lisbon: ['Europe/Lisbon', 'Lisbon'],
-  london: ['Europe/London', 'London'],
   rome: ['Europe/Rome', 'Rome'],
   sanMarino: ['Europe/San_Marino', 'San Marino'],
   andorra: ['Europe/Andorra', 'Andorra'],
