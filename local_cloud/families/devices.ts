@@ -62,19 +62,18 @@ export const deviceOf = (call: UserCall, right = rightFor(call)): Device =>
 
 const requestedDevices = (call: UserCall) => devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))
 
+/** Leaves out some events that devices report, such as `SdCardFull95Percent`, as the vendor's list does. */
 const persistentEvents = [
   'NewFWForFOTA',
   'PendingFW',
   'SdCardAlmostFull',
-  'SdCardFull95Percent',
   'RedOnBattery',
   'AtPlanLimit',
   'DvrMode',
+  'FeedbackRequired',
   'DeviceShared',
+  'CardNearlyExpired',
   'SdFormatRequired',
-  'LowFeedLevel',
-  'EmptyFeedLevel',
-  'FeederMotorJam',
 ]
 const oneTimeEvents = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
 

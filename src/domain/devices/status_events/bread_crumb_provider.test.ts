@@ -64,10 +64,11 @@ afterEach(() => {
 
 it('keeps persistent events while the server reports them, and one-time events until the user has seen them', async () => {
   const provider = open()
-  active = { a: ['newFW', 'newPhotos', 'unheardOf'], b: ['lowFeedLevel', 'newPhotos'] }
+  // The list of events lacks `sdCard95Full`, although cameras report it.
+  active = { a: ['newFW', 'newPhotos', 'unheardOf'], b: ['lowFeedLevel', 'newPhotos', 'sdCard95Full'] }
   await Promise.all([provider.refresh(), provider.refresh()])
   expect(send).toHaveBeenCalledTimes(2)
-  expect(marks(provider)).toEqual({ a: ['newFW', 'newPhotos'], b: ['lowFeedLevel', 'newPhotos'] })
+  expect(marks(provider)).toEqual({ a: ['newFW', 'newPhotos'], b: ['lowFeedLevel', 'newPhotos', 'sdCard95Full'] })
 
   // If a camera sends another photo, the server reports the same events again.
   const received = vi.fn()

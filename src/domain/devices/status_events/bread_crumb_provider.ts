@@ -35,7 +35,7 @@ const hiddenEvents = defineUserPreference('bread_crumb_hided', z.record(z.string
 
 /**
  * Device status events whose badge must stay after the user has seen it, even if the server reports the event as
- * `oneTime`. Most of these events are problems that somebody has to solve.
+ * `oneTime`, or if its list of events lacks the event. Most of these events are problems that somebody has to solve.
  */
 const alwaysPersistent: readonly ChangedEvent[] = [
   'lowFeedLevel',
@@ -48,6 +48,7 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
+  'sdCard95Full',
   // The badges for storage problems of cameras must stay, too. Otherwise, users could forget such a problem and lose
   // months of photos.
   ...storageProblemStatusEvents,
