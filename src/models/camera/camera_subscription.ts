@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { getBillingDateFromEpochMs, getDaysUntilDate, getTodayInUtc } from '../../utils/billing_dates'
 import { createOptionalSchema, createSchemaWithFallback, roundedDownNumberSchema } from '../json_schemas'
 import { liveViewFeature } from '../plans/basic_camera_plan_model'
 import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
@@ -56,9 +57,19 @@ function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
 export const getLiveViewSecondsLeftInPlan = (subscription: AppCameraSubscriptionModel): number =>
   Math.max(0, (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0))
 
-/** Whether live view ends with the current month, because it was canceled or the plan will pause. */
-export const isLiveViewEnding = (subscription: AppCameraSubscriptionModel): boolean =>
-  subscription.endDate !== undefined || (subscription.liveViewSupported && !subscription.liveViewSubscriptionEnabled)
+/**
+ * Whether live view ends with the current month, because it was canceled or the plan pauses then. An annual plan may
+ * pause months later, and live view gets new minutes each month until then.
+ */
+export function isLiveViewEnding({
+  endDate,
+  liveViewSupported,
+  liveViewSubscriptionEnabled,
+}: AppCameraSubscriptionModel): boolean {
+  const isLastMonth =
+    endDate !== undefined && getDaysUntilDate(getBillingDateFromEpochMs(endDate), getTodayInUtc()) <= 31
+  return isLastMonth || (liveViewSupported && !liveViewSubscriptionEnabled)
+}
 
 export const isLiveViewTimeLow = (subscription: AppCameraSubscriptionModel | undefined): boolean =>
   subscription?.liveViewSubscriptionEnabled === true && getLiveViewSecondsLeftInPlan(subscription) <= lowLiveViewSeconds
