@@ -166,11 +166,27 @@ describe('a calibration', () => {
     open(true)
     responses = [is('calibrated', '1'), is('calibrated', '1'), is('gettingFullLevel', '2'), is('calibrated', '3')]
     await advance(0)
-    void bloc.sendFullLevel(true)
+    void bloc.sendFullLevel()
     await advance(4000)
     expect(bloc.step.value).toBe('settingFullLevel')
     await advance(10_000)
     expect(bloc.step.value).toBe('completed')
+  })
+
+  it('measures the full level as usual if the hopper had to be emptied after all', async () => {
+    open(true)
+    bloc.markHopperNotEmpty()
+    responses = [is('calibrated', '1'), is('gettingFullLevelIncorrectLevels', '2')]
+    await bloc.sendFullLevel()
+    await advance(0)
+    expect(bloc.step.value).toBe('fullLevelEmptyLevel')
+    responses = [is('gettingFullLevelIncorrectLevels', '2'), is('emptyLevelReceived', '3')]
+    await bloc.sendEmptyLevel()
+    await advance(0)
+    expect([bloc.step.value, bloc.isHopperNotEmpty.value]).toEqual(['fillHopper', false])
+    await bloc.sendFullLevel()
+    const measurements = requests.filter(request => request.startsWith('POST'))
+    expect(measurements).toEqual(['POST recalibrate-not-empty', 'POST empty-level', 'POST full-level'])
   })
 
   it('offers a retry after the first failure and help after the second, even if it was closed in between', async () => {

@@ -65,6 +65,7 @@ const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'fa
  */
 export class CalibrationBloc {
   readonly #step: BehaviorSubject<CalibrationEvent>
+  readonly #isHopperNotEmpty = new BehaviorSubject(false)
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -92,6 +93,14 @@ export class CalibrationBloc {
     return this.#step
   }
 
+  /**
+   * Whether the user calibrates again without emptying the hopper, so that the old empty level stays. Becomes false if
+   * the feeder measures the empty hopper after all, because its levels didn't match.
+   */
+  get isHopperNotEmpty(): ObservableValue<boolean> {
+    return this.#isHopperNotEmpty
+  }
+
   /** The hopper's capacity in pounds. */
   get hopperSize(): ObservableValue<number> {
     return this.preferences.of(defineHopperCapacityPreference(this.feeder.id))
@@ -99,6 +108,12 @@ export class CalibrationBloc {
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
     this.#step.next(step)
+  }
+
+  /** Skips the steps for measuring the empty hopper. */
+  markHopperNotEmpty(): void {
+    this.#isHopperNotEmpty.next(true)
+    this.show('fillHopper')
   }
 
   chooseHopperSize(pounds: number): void {
@@ -111,14 +126,17 @@ export class CalibrationBloc {
   }
 
   async sendEmptyLevel(): Promise<void> {
+    this.#isHopperNotEmpty.next(false)
     await this.#measure('settingEmptyLevel', 'gettingEmptyFailed', () =>
       this.calibration.setEmptyLevel(this.feeder, this.hopperSize.value),
     )
   }
 
-  async sendFullLevel(isHopperNotEmpty: boolean): Promise<void> {
+  async sendFullLevel(): Promise<void> {
     await this.#measure('settingFullLevel', 'gettingFullLevelFailed', () =>
-      isHopperNotEmpty ? this.calibration.setNoEmptyLevel(this.feeder) : this.calibration.setFullLevel(this.feeder),
+      this.#isHopperNotEmpty.value
+        ? this.calibration.setNoEmptyLevel(this.feeder)
+        : this.calibration.setFullLevel(this.feeder),
     )
   }
 
@@ -138,6 +156,7 @@ export class CalibrationBloc {
   dispose(): void {
     this.#disposables.dispose()
     this.#step.complete()
+    this.#isHopperNotEmpty.complete()
   }
 
   get #errorCount(): number {

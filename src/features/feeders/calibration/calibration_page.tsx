@@ -1,5 +1,5 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_options'
 import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
@@ -59,12 +59,11 @@ export default function FeederCalibrationPage({ close }: PageProps<FeederCalibra
   const bloc = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)
   const step = useObservableValue(bloc.step)
-  const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   useClosePageWithDevice(bloc.feeder)
   useEnsureFeederConnection(useUpToDateDevice(bloc.feeder), 'calibration', close)
   const track = useCalibrationDialogsAndAnalytics(close)
-  const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
-  const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
+  const hide = useHide({ step, leave: close, track })
+  const screen = useScreen({ step, leave: close, track })
   // Buttons need a connection, except in the step `failedSetEmptyLevel`: there, one button emails support and the other
   // ends this attempt.
   const run = (action: () => void) => () =>
@@ -93,7 +92,6 @@ export default function FeederCalibrationPage({ close }: PageProps<FeederCalibra
 
 interface StepContext {
   readonly step: CalibrationEvent
-  readonly isHopperNotEmpty: boolean
   readonly leave: () => void
   readonly track: ReturnType<typeof useCalibrationDialogsAndAnalytics>
 }
@@ -108,19 +106,17 @@ const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
   ['fillHopper'],
   ['fullLevel', 'fullLevelError', 'insufficientDistance'],
 ]
-/**
- * Indexes of the numbered steps that remain if the hopper isn't empty: the steps for measuring the empty hopper are
- * skipped.
- */
-const shortStepIndexes = [0, 3, 4]
+/** The numbered steps that remain if the hopper isn't empty: those for measuring the empty hopper are skipped. */
+const stepsIfNotEmpty = [0, 3, 4].map(at => numberedSteps[at] ?? [])
 
-function progressOf(step: CalibrationEvent, isShort: boolean): string {
-  const numbered = isShort ? shortStepIndexes.map(at => numberedSteps[at] ?? []) : numberedSteps
+function progressOf(step: CalibrationEvent, isHopperNotEmpty: boolean): string {
+  // If the levels don't match, the user has to empty the hopper after all, and goes on with the remaining of all steps.
+  const isShort = isHopperNotEmpty && stepsIfNotEmpty.flat().includes(step)
+  const numbered = isShort ? stepsIfNotEmpty : numberedSteps
   return texts.stepOf(numbered.findIndex(steps => steps.includes(step)) + 1, numbered.length)
 }
 
-function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
-  const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = context
+function useScreen({ step, leave, track }: StepContext): Screen {
   const bloc = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
@@ -134,7 +130,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       error => isBlocked('measure') || feedback.showFailure(error, texts.notStarted(feeder.name)),
     )
   }
-  const progress = progressOf(step, isHopperNotEmpty)
+  const progress = progressOf(step, useObservableValue(bloc.isHopperNotEmpty))
   switch (step) {
     case 'settingWeight':
       return {
@@ -217,7 +213,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
           label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isRetry ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
-            measure(() => bloc.sendFullLevel(isHopperNotEmpty))
+            measure(() => bloc.sendFullLevel())
           },
         },
       }
@@ -256,8 +252,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       }
       const skip = () => {
         track('My Hopper isn’t Empty')
-        setIsHopperNotEmpty(true)
-        bloc.show('fillHopper')
+        bloc.markHopperNotEmpty()
       }
       return {
         view: <Preparation progress={progress} isRecalibration={isRecalibration} />,
@@ -343,7 +338,7 @@ const canceledSteps: readonly CalibrationEvent[] = [
  * Returns a function that closes the page. The user can continue a first calibration later. A recalibration is
  * canceled, and the old levels stay.
  */
-function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => void {
+function useHide({ step, leave, track }: StepContext): () => void {
   const bloc = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)
   return () => {
@@ -353,7 +348,7 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
     if (step === 'failedSetEmptyLevel') bloc.addErrors()
     leave()
     if (!bloc.isRecalibration) return
-    const isEmptied = !isHopperNotEmpty && (step === 'fillHopper' || step === 'fullLevel')
+    const isEmptied = !bloc.isHopperNotEmpty.value && (step === 'fillHopper' || step === 'fullLevel')
     bloc.reset()
     if (!isEmptied && !canceledSteps.includes(step)) return
     void bloc.cancelCalibration()
