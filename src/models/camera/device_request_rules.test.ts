@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { AppCameraModel } from './app_camera_model'
-import { canRequestFeeding, hasFeedingPlanner, needsFirstCalibration } from './feeder_request_rules'
+import { canRequestFeeding, hasFeedingPlanner, isHopperEmpty, needsFirstCalibration } from './feeder_request_rules'
 import { canRequestPhotos } from './photo_and_video_request_rules'
 
 const device = (model: number, more: object) =>
@@ -44,4 +44,10 @@ it('lets a person with “Can view” only look at the feeding programs', () => 
     false,
     false,
   ])
+})
+
+it('believes that a hopper is empty until the measured level shows a refill', () => {
+  const levels = [undefined, 0, 3, 20, 21, 80]
+  expect(levels.filter(feedLevel => isHopperEmpty({ feedLevel }, ['emptyFeedLevel']))).toEqual([undefined, 0, 3, 20])
+  expect(levels.filter(feedLevel => isHopperEmpty({ feedLevel }, []))).toEqual([])
 })

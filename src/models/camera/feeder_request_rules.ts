@@ -14,13 +14,14 @@ export const canRequestFeeding = (camera: AppCameraModel): boolean =>
   hasFeedingPlanner(camera) && camera.isCalibrated !== false && hasPermission(camera, 'requestOnDemand')
 
 /**
- * Whether the hopper is empty. The server may still report that for a while after a refill, so a measured level counts
- * more.
+ * Whether the measured level shows that the hopper isn't low. After a refill, the server may still report a low or empty
+ * hopper for a while: ignore these events then.
  */
-export const isHopperEmpty = (
-  { feedLevel = 0 }: Pick<AppCameraModel, 'feedLevel'>,
-  events: readonly ChangedEvent[],
-): boolean => feedLevel === 0 && events.includes('emptyFeedLevel')
+export const isHopperFilled = ({ feedLevel = 0 }: Pick<AppCameraModel, 'feedLevel'>): boolean => feedLevel > 20
+
+/** Whether the server reports that the hopper is empty, and it hasn't been refilled since. */
+export const isHopperEmpty = (feeder: Pick<AppCameraModel, 'feedLevel'>, events: readonly ChangedEvent[]): boolean =>
+  events.includes('emptyFeedLevel') && !isHopperFilled(feeder)
 
 /** Whether this user should calibrate the feeder for the first time. False until its plan is loaded. */
 export const needsFirstCalibration = (camera: AppCameraModel): boolean =>

@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import { getCurrentDeviceTime, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
+import { isHopperFilled } from '../../../models/camera/feeder_request_rules'
 import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,
@@ -9,8 +10,6 @@ import {
 } from '../../../models/feeders/feeder_program'
 import { startOfWeek } from '../../../utils/calendar_periods'
 import { convertTimestampToMs } from '../../../utils/unix_time'
-
-const minRefilledLevel = 21
 
 export type LowHopperAlertType = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
 /**
@@ -52,9 +51,7 @@ export function findLowHopperAlertToShow(
   shown: LowHopperAlertHistory,
   nowMs = Date.now(),
 ): LowHopperAlert | undefined {
-  // After a refill, the event about the low level may still be reported: ignore it.
-  const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
-  const event = isRefilled ? undefined : lowHopperAlertTypes.find(each => events.includes(each))
+  const event = isHopperFilled(feeder) ? undefined : lowHopperAlertTypes.find(each => events.includes(each))
   const now = getCurrentDeviceTime(feeder, nowMs)
   const lastFeeding = event && latestFeeding(feeder, programs, now)
   if (!lastFeeding) return undefined
@@ -103,7 +100,8 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
 export const serializeLowFeedLevels = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
-    .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
+    .filter(feeder => feeder.feedLevel !== undefined && !isHopperFilled(feeder))
+    .map(({ id, feedLevel }) => `${id} ${feedLevel}`)
     .join()
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
@@ -113,7 +111,7 @@ export function removeAlertsOfRefilledFeeders(
 ): LowHopperAlertHistory {
   const refilled = new Set(
     feeders
-      .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)
+      .filter(isHopperFilled)
       .flatMap(({ id }) => lowHopperAlertTypes.map(event => createLowHopperAlertId(id, event))),
   )
   const remaining = Object.entries(shown).filter(([key]) => !refilled.has(key))
