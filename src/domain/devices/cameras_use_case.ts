@@ -64,15 +64,8 @@ export class CamerasUseCase {
    * loaded, rejects and leaves the list as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
-    const response = this.services.devices.cameras.startRequest()
     const latest = this.#getLatest(signal)
-    const devices = (await this.services.cloud.send(getCameras(), { signal })).filter(isListed)
-    // Wait until the cached devices have been read, to keep their statuses: this response doesn't contain any.
-    await this.services.devices.restored
-    signal?.throwIfAborted()
-    const byId = new Map(devices.map(device => [idOf(device), device]))
-    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
-
+    const { devices, response } = await this.#loadList(signal)
     const join = (fields: Fields) => signal?.aborted || response.mergeFields(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     this.#detailsLoaded = Promise.all(details).then(() => {
@@ -88,16 +81,11 @@ export class CamerasUseCase {
    * device was added, or if the user may now control a device whose plan wasn't loaded before.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
-    const response = this.services.devices.cameras.startRequest()
-    const devices = (await this.services.cloud.send(getCameras(), { signal })).filter(isListed)
-    await this.services.devices.restored
-    signal?.throwIfAborted()
+    const { devices, previous } = await this.#loadList(signal)
     const isNew = devices.some(device => {
-      const cached = this.services.devices.cameras.find(idOf(device))
+      const cached = previous?.find(({ id }) => id === idOf(device))
       return !cached || (hasPermission(device, 'requestOnDemand') && !hasPermission(cached, 'requestOnDemand'))
     })
-    const byId = new Map(devices.map(device => [idOf(device), device]))
-    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
     return isNew ? 'new' : 'same'
   }
 
@@ -151,6 +139,20 @@ export class CamerasUseCase {
     )
     if (onboardingDate) this.services.devices.cameras.change(id, () => ({ onboardingDate }))
     return onboardingDate
+  }
+
+  /** Updates the list of devices, and returns what it contained before. Keeps the details, such as statuses. */
+  async #loadList(signal: AbortSignal | undefined) {
+    const { cameras, restored } = this.services.devices
+    const response = cameras.startRequest()
+    const devices = (await this.services.cloud.send(getCameras(), { signal })).filter(isListed)
+    // The response doesn't contain any details, so wait until the cached devices have been read.
+    await restored
+    signal?.throwIfAborted()
+    const previous = cameras.records.value
+    const byId = new Map(devices.map(device => [idOf(device), device]))
+    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
+    return { devices, previous, response }
   }
 
   /**
