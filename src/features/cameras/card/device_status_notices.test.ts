@@ -55,8 +55,23 @@ it('reports an empty battery, and a device without contact for days, as problems
   expect(notice({ ...pausing, battery: 'level5' })?.text).toMatch(/^Plan pauses on/)
   expect(notice({ ...pausing, batteryPercentage: 0 })?.text).toBe('Battery empty')
   expect(notice({ battery: 'level5', batteryPercentage: 0, externalBatteryLevel: 'bar3' })).toBeUndefined()
-  // The status is outdated: the device may have synced since, or got new batteries.
-  expect(notice({ ...silent, batteryPercentage: 0, statusToldAt: now - dayMs })).toBeUndefined()
+})
+
+it('still reports problems during the first three days without a connection', () => {
+  const now = Date.UTC(2026, 0, 20)
+  const hourMs = 3_600_000
+  const noticeAfter = (hours: number, silentHours: number, more: object = {}) => {
+    const statusToldAt = now - hours * hourMs
+    const lastSyncTimestamp = statusToldAt - silentHours * hourMs
+    return getDeviceStatusNotice(device({ statusIs: 'known', statusToldAt, lastSyncTimestamp, ...more }), {}, now)?.text
+  }
+  expect(noticeAfter(71, 0, { battery: 'level5' })).toBe('Battery nearly empty')
+  expect(noticeAfter(71, 18 * 24)).toBe('No contact for 18 days')
+  // The phone had no connection, so nobody knows whether the camera has synced.
+  expect(noticeAfter(71, 2 * 24)).toBeUndefined()
+  expect(noticeAfter(72, 18 * 24, { battery: 'level5' })).toBeUndefined()
+  // The time of the status is rounded up to a full hour.
+  expect(noticeAfter(-1, 3 * 24)).toBeUndefined()
 })
 
 it('shows the time of the last sync, given in seconds or milliseconds', () => {

@@ -64,15 +64,27 @@ export function getDeviceStatusNotice(
 const silentAfterMs = 3 * dayMs
 
 /**
- * Describes an empty battery, or a device that hasn't synced for days. Returns nothing if the status is outdated: the
- * battery may have been replaced, or the device may have synced since.
+ * Without a connection, the problems in the last known status are still shown for this long: users need them most when
+ * they are outdoors. Later, they say too little about the device.
  */
+const problemsRelevantMs = 3 * dayMs
+
+/** Describes an empty battery, or a device that hasn't synced for days, according to the last known status. */
 function problemText(camera: AppCameraModel, now: number): string | undefined {
-  const { statusIs, statusToldAt, battery, batteryPercentage, externalBatteryLevel, lastSyncTimestamp = 0 } = camera
-  if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs)) return undefined
+  const {
+    statusIs,
+    statusToldAt = now,
+    battery,
+    batteryPercentage,
+    externalBatteryLevel,
+    lastSyncTimestamp = 0,
+  } = camera
+  if (statusIs !== 'known' || now - statusToldAt >= problemsRelevantMs) return undefined
   const hasExternalPower = externalBatteryLevel !== undefined && !noPower.includes(externalBatteryLevel)
   if (!hasExternalPower && batteryPercentage === 0) return texts.batteryEmpty
-  const silentMs = lastSyncTimestamp > 0 ? now - convertTimestampToMs(lastSyncTimestamp) : 0
+  // Nothing is known about the time since the status was received: the phone may have had no connection.
+  const knownUntil = Math.min(now, statusToldAt)
+  const silentMs = lastSyncTimestamp > 0 ? knownUntil - convertTimestampToMs(lastSyncTimestamp) : 0
   if (silentMs >= silentAfterMs) return texts.noContact(spanText(silentMs))
   return !hasExternalPower && battery === 'level5' ? texts.batteryNearlyEmpty : undefined
 }
