@@ -172,7 +172,8 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         <div className={styles.lines}>
           {paymentCard && (
             <div className={styles.paidWith}>
-              <PaymentCardLabel card={paymentCard} keys={cardKeys} />
+              {/* Doesn't ask to replace the card: another one may have been in use since. */}
+              <PaymentCardLabel card={{ ...paymentCard, isNearlyExpired: false }} keys={cardKeys} />
             </div>
           )}
           {lines.map((line, index) => (

@@ -57,5 +57,5 @@ export function PaymentCardLabel({ card, missing = texts.noCard, onExpiry, keys 
 function expiryWords(card: CardModel, isExplained: boolean): string {
   const date = expiryText(card)
   if (!date) return ''
-  return card.isNearlyExpired && !isExplained ? texts.expiresSoon(date) : texts.expires(date)
+  return card.isNearlyExpired && !isExplained ? texts.validUntilReplaceIt(date) : texts.validUntil(date)
 }

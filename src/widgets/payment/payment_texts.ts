@@ -3,12 +3,12 @@ import { defineTexts } from '../../kernel/texts'
 
 export const paymentTexts = defineTexts({
   noCard: 'No payment card yet',
-  expires: (date: string) => `Expires ${date}`,
-  expiresSoon: (date: string) => `Expires ${date}. Replace it soon.`,
-  aboutExpiry: 'What happens when it expires',
+  validUntil: (date: string) => `Valid until ${date}`,
+  validUntilReplaceIt: (date: string) => `Valid until ${date}. Replace it.`,
+  aboutExpiry: 'Why you should replace it',
   expiry: {
-    title: 'Your card expires soon',
-    message: 'When it can’t be charged anymore, your devices may stop sending. Replace it before then.',
+    title: 'Replace your card?',
+    message: 'Once it has expired, it can’t be charged, and your devices may stop sending.',
     action: 'Replace card',
   },
   payBill: 'Pay now',
