@@ -3,10 +3,10 @@ import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 export const lowRemainingPhotosTexts = defineTexts({
   photoLimitTitle: 'Low on photos',
   photoLimitMessage: (left: number, name: string) => `${pluralizeWithCount(left, 'photo', 'photos')} left for ${name}`,
-  photoLimitUntil: (date: string) => `Its plan renews on ${date}.`,
+  photoLimitUntil: (date: string) => `Its plan is paid until ${date}.`,
   photoLimitNote: {
-    sdCard: 'When its photos are used up, new ones stay on its memory card until then.',
-    internal: 'When its photos are used up, new ones stay in its storage until then.',
+    sdCard: 'When its photos are used up, new ones stay on its memory card until the plan’s next month.',
+    internal: 'When its photos are used up, new ones stay in its storage until the plan’s next month.',
   },
   photoLimitUpgradeTo: (plan: string) => `Get ${plan}`,
   actionUpgrade: 'Get more photos',
