@@ -7,7 +7,7 @@ export const planButtonTexts = defineTexts({
     reactivateSuspended: 'Start again',
     renew: 'Cancel the pause',
     pay: 'Pay the bill',
-    upgrade: 'Get more photos',
+    upgrade: 'Get a larger plan',
   },
   /** Text of the button if the plan will pause and can't be renewed, because it isn't sold anymore. */
   changePlan: 'Change the plan',

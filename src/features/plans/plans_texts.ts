@@ -33,7 +33,7 @@ export const plansTexts = defineTexts({
   },
   paymentUpdateCard: {
     title: 'Replace your card?',
-    message: 'It’s about to expire and can’t pay for anything new.',
+    message: 'It expires soon or has expired, so it can’t pay for anything new.',
     action: 'Replace card',
   },
 
@@ -164,12 +164,12 @@ export const plansTexts = defineTexts({
   lost: {
     code: { title: 'Your code wasn’t redeemed', message: 'Your plan is paid. Redeem the code where you see the plan.' },
     liveView: {
-      title: 'Live view has ended',
-      message: 'No new plan was paid. You can keep live view where you see the old one.',
+      title: 'Live view was canceled',
+      message: 'If you want to keep it, open the camera’s plan.',
     },
     liveViewUnclear: {
-      title: 'Live view may have ended',
-      message: 'No new plan was paid, and your plan didn’t load. Look at it when you have a signal.',
+      title: 'Live view may have been canceled',
+      message: 'The camera’s plan didn’t load. Look at it later.',
     },
   },
   ordered: (what: string) => `${what} was ordered.`,
@@ -199,7 +199,7 @@ export const plansTexts = defineTexts({
   paidToday: (amount: string) => `You paid ${amount}.`,
   paidNothing: 'Nothing was charged today.',
   nextPayment: (what: string, amount: string, date: string | undefined) =>
-    `${what}: ${amount} ${date ? `on ${date}` : 'with the next charge'}`,
+    `${what}: next charge of ${amount}${date ? ` on ${date}` : ''}`,
   startsOnDay: (what: string, date: string) => `${what} starts on ${date}.`,
   startsLater: (date: string) => `It starts on ${date}. Until then you keep your current plan.`,
   keepStorage: 'Keep it',
@@ -251,12 +251,12 @@ export const plansTexts = defineTexts({
   liveViewPrice: (price: string, minutes: number) => `${price} a month for ${minutes} minutes`,
   actionNext: 'Next',
   recalculation: {
-    title: 'Prices of other devices may change',
-    message: 'Devices on the same plan share a discount. You’ll see the new prices on your next bill.',
+    title: 'Devices on a plan share a discount',
+    message: 'If you have other devices, their prices may change with your next bill.',
   },
   othersMayCostMore: {
-    pause: 'Other devices on this plan may cost more until it starts again.',
-    removal: 'Other devices on this plan may cost more.',
+    pause: 'If other devices are on this plan, they may cost more until it starts again.',
+    removal: 'If other devices are on this plan, they may cost more.',
   },
   paysOtherBills: 'This also pays the bills of your other devices.',
   liveViewEndsWithPause: (date: string) => `The plan pauses on ${date}. Live view ends then.`,
@@ -368,7 +368,7 @@ export const plansTexts = defineTexts({
       resume
         ? `It pauses ${when} and starts again on ${resume}.`
         : `It pauses ${when}, until you start it again. ${isInBundle ? bundleCharge : 'Nothing is charged after that.'}`,
-    paused: 'It’s paused, and nothing is charged. Start it again whenever you like.',
+    paused: 'It’s paused, and nothing is charged until you start it again.',
     pausedUntil: (date: string) => `It’s paused until ${date}, and nothing is charged until then.`,
     pausedInBundle: (until: string | undefined) => `It’s paused${until ? ` until ${until}` : ''}. ${bundleCharge}`,
     unpaid: 'The last charge didn’t go through.',
@@ -387,7 +387,7 @@ export const plansTexts = defineTexts({
   liveMinutesFor: (price: string) => `Live minutes left · ${price} a month`,
   noLiveView: 'No live view',
   unusableLiveView: 'This camera can’t use the plan’s live view',
-  liveViewGivenUp: 'Live view ends after this month',
+  liveViewGivenUp: 'Live view ends when its month is over',
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },
   removeLiveView: {
     title: 'End live view?',
@@ -464,7 +464,7 @@ export const plansTexts = defineTexts({
   pauseQuestion: (device: string) => `Pause ${device}?`,
   pauseFromDay: (date: string) => `It’s paid for and works until ${date}.`,
   pauseUntilDay: (resume: string) => `It starts again on ${resume}, and you’ll be charged for it then.`,
-  pauseInBundleUntilDay: (resume: string) => `It starts again on ${resume}.`,
+  pauseInBundleUntilDay: (resume: string) => `It starts again on ${resume}, and the bundle may cost more then.`,
   pauseWithoutEnd: {
     camera: 'It won’t send anything until you start it again.',
     feeder: 'You can’t feed or change feeding times until you start it again.',
