@@ -27,7 +27,7 @@ export const liveViewFlowTexts = defineTexts({
     title: 'No live view in this plan',
     message: 'The camera’s plan has to include live view first. You’ll see the price before you pay.',
   },
-  liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
+  liveViewAfterFirmwareUpdate: 'The camera updates at its next sync. Then try live view again.',
   liveViewUpdateFailed: 'The camera didn’t get your request to update. Try again.',
   liveViewAlreadyActive: {
     title: 'Someone is watching',
@@ -47,22 +47,22 @@ export const liveViewFlowTexts = defineTexts({
     endingMessage: 'Live view ends with this month of the plan. The camera’s owner can buy minutes.',
     endingMessageWithOffer: 'Live view ends with this month of the plan. You can still buy minutes.',
   },
-  liveView10minutes: { title: 'Ten minutes left', message: 'This camera has less than ten live minutes left.' },
-  liveView5minutes: { title: 'Five minutes left', message: 'This camera has less than five live minutes left.' },
+  liveView10minutes: { title: 'Low on live minutes', message: 'This camera has ten live minutes left at most.' },
+  liveView5minutes: { title: 'Low on live minutes', message: 'This camera has five live minutes left at most.' },
   liveViewUnsupported: {
     title: 'No live view on this phone',
     message: 'The camera’s photos and videos still work here. To watch live, use another phone.',
   },
-  liveViewCameraNotReady: 'The camera is getting ready. Try again in a moment.',
+  liveViewCameraNotReady: 'The camera isn’t ready yet. Try again later.',
 
   liveViewFirmwareUpdate: {
     title: 'Update the camera?',
     message:
-      'Live view needs newer firmware. The update erases the camera’s storage. Photos that are only there will be lost.',
+      'Old firmware limits live view. The update erases the camera’s storage. Photos that are only there will be lost.',
   },
   settingsUpdateLimitationDialogTitle: 'Battery too low',
   updateNeedsBattery: 'The battery is too low for an update. Replace it first.',
-  liveViewFirmwareUpdateRequiredPopUp: 'Live view will work once the camera has updated.',
+  liveViewFirmwareUpdateRequiredPopUp: 'The camera wasn’t updated. You can update it later.',
 
   liveViewConnectionFails: 'Live view didn’t start. Try again in a moment.',
   liveViewTimeout: 'The camera didn’t answer. Try again in a moment.',
