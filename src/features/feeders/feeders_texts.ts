@@ -29,7 +29,7 @@ export const feedersTexts = defineTexts({
     daysLeft: (days: number) => (days === 1 ? '1 day left' : `${days} days left`),
     noProgram: 'Days left: N/A',
     estimated: 'At the pace of its programs',
-    noProgramHint: 'No program is on. Turn one on to see how long the feed will last.',
+    noProgramHint: 'Once a program is on, you’ll see how long the feed will last.',
     daysFailed: 'The days left didn’t load.',
     chart: 'Feed used',
     failed: 'The feed usage didn’t load',

@@ -6,7 +6,7 @@ export const feederStatusAndCalendarTexts = defineTexts({
     feeding: 'Feeding…',
     measuring: 'Measuring…',
     gettingReady: 'Getting ready',
-    updating: 'Updating its firmware',
+    updating: 'Waiting for its update',
     updateFirst: 'Update its firmware, then calibrate',
     calibrate: 'Calibrate to see the level',
     noMotor: 'No motor found: check its cable',
@@ -30,5 +30,5 @@ export const feederStatusAndCalendarTexts = defineTexts({
   nothing: 'no program is on',
   noFeeding: 'no feeding',
   done: (count: number) => pluralizeWithCount(count, 'program has fed', 'programs have fed'),
-  open: (count: number) => pluralizeWithCount(count, 'program still feeds', 'programs still feed'),
+  open: (count: number) => pluralizeWithCount(count, 'program planned', 'programs planned'),
 })

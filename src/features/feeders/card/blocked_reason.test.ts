@@ -21,7 +21,7 @@ it.each<[string, Partial<AppCameraModel>, ChangedEvent[], string | undefined, st
   ['is measuring', { feederDeviceState: 'gettingFeedLevel' }, [], 'busy', undefined],
   ['has no signal', { feederDeviceState: 'disconnected' }, [], 'no signal', 'no signal'],
   ['has a low battery', { battery: 'level5' }, [], 'battery', undefined],
-  ['is updating its firmware', {}, ['pendingFW'], 'updating', 'updating'],
+  ['has to update its firmware first', {}, ['pendingFW'], 'update', 'update'],
   ['can’t find its motor', {}, ['feederNoMotorDetected'], 'motor', undefined],
 ])('blocks requests that a feeder can’t fulfill now: one that %s', (_, more, events, forFeeding, forMeasuring) => {
   const blockedReason = (work: FeederCommandType) => getFeederBlockedReason({ ...feeder, ...more }, events, work)

@@ -10,7 +10,7 @@ export const feederCardTexts = defineTexts({
   busy: (name: string) => `${name} is busy right now. Try again when it’s done.`,
   noSignal: (name: string) => `${name} has no signal right now. Try again when it’s back.`,
   noMotor: (name: string) => `${name} can’t find its motor. Check the cable, then try again.`,
-  updating: (name: string) => `${name} is updating its firmware. Try again when that’s done.`,
+  updating: (name: string) => `${name}’s firmware update isn’t done yet. Try again later.`,
   updateFirmware: 'Update firmware',
   updateQuestion: {
     title: 'Update this feeder?',

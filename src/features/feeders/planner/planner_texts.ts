@@ -6,7 +6,7 @@ export const feederPlannerTexts = defineTexts({
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
   noPrograms: 'No programs yet',
   noProgramsHint: 'With a program, your feeder feeds on its own, at the times you choose.',
-  noneRuns: 'No program is on. This feeder only feeds when you ask it to.',
+  noneRuns: 'No program is on. This feeder only feeds when it’s asked to.',
   programsFailed: 'Your programs didn’t load',
   addProgram: 'Add program',
   openProgram: (name: string) => `Open ${name}`,
@@ -48,7 +48,7 @@ export const feederPlannerTexts = defineTexts({
     time: 'The feeding time wasn’t saved. Try again.',
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
     notYours: 'This program belongs to someone else. Only they can change it.',
-    noTimeIsOn: 'All feeding times of this program are off. Open it and turn one on.',
+    noTimeIsOn: 'This program has no feeding time that’s on.',
   },
 
   program: 'Program',
