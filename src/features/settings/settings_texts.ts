@@ -65,7 +65,7 @@ export const settingsTexts = defineTexts({
   uploadFrequencyHint: 'Sending less often saves battery. Everything is kept until then.',
   uploadFrequencyHintStation: 'How often you get new readings. Sending less often saves battery.',
   uploadTimeHint: 'The camera sends at this time, and from then on as often as you chose.',
-  uploadTimeDetails: 'Twice a day from 6:00 am, for example, means 6:00 am and 6:00 pm. Photos taken in between wait.',
+  uploadTimeDetails: 'Twice a day, for example, means at this time and 12 hours later. Photos taken in between wait.',
   transmission: 'Send photos',
   timeSlot: 'Time',
   addTime: 'Add a time',
