@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { getAmountDueOnDate, getDateOfSeparateLiveViewCharge } from './plan_price_and_status'
+import { getPriceTextWithoutPause } from './price_texts'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 23) }))
 afterEach(() => void vi.useRealTimers())
@@ -89,6 +90,15 @@ describe('a bundle that costs $21 for three devices, and $7 for each further one
     ['a yearly bundle', [4, 4, 4].map(day => member(day, {}, { duration: 12 })), 252],
   ])('is counted once: %s', (_, plans, amount) => {
     expect(getAmountDueOnDate(Temporal.PlainDate.from('2026-02-04'), undefined, plans)).toBe(amount)
+  })
+
+  it.each([
+    ['one that shares its price', member(4), '$21 a month for 3 devices, $7 for each additional one'],
+    ['one with live view', member(4, liveView), '$21 a month for 3 devices, $7 for each additional one, live view $5'],
+    ['one with a price of its own', member(4, { finalPrice: 7 }), '$7 a month'],
+    ['one that changes to another plan', member(4, {}, { prolongationBasicSubscriptionId: 2 }), undefined],
+  ])('names what may be charged if the pause of a device is canceled: %s', (_, { plan, category }, text) => {
+    expect(getPriceTextWithoutPause(plan, category)).toBe(text)
   })
 
   it('is charged for a device that was added later on the day of that device', () => {

@@ -1,8 +1,9 @@
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 import { type CameraPlanModel, getSharedBundlePrice } from '../../models/camera/camera_plan_model'
-import { displayPrice, type PlanCardModel } from '../../models/plans/plan_card'
+import { buildPlanCardModel, displayPrice, type PlanCardModel } from '../../models/plans/plan_card'
 import { formatMoney } from '../../utils/money'
-import { getMonthlyLiveViewPrice } from './plan_price_and_status'
+import { getAdditionalBundleDevicePrice } from './bundle_price'
+import { getBillingPeriodPrice, getMonthlyLiveViewPrice, isPlanAboutToChange } from './plan_price_and_status'
 
 export const priceTexts = defineTexts({
   free: 'Free',
@@ -10,6 +11,7 @@ export const priceTexts = defineTexts({
   aYear: (price: string) => `${price} a year`,
   together: (price: string, deviceCount: number) =>
     `${price} for ${pluralizeWithCount(deviceCount, 'device', 'devices')}`,
+  andAdditionalDevices: (price: string) => `, ${price} for each additional one`,
   andLiveView: (price: string) => `, live view ${price}`,
   andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
 })
@@ -29,11 +31,36 @@ export function getPlanPriceText(plan: CameraPlanModel, price: number): string {
 /**
  * Like `getPlanPriceText`, followed by the price of the device's live view, if it has any: "$15 a month, live view $5".
  */
-export function getPlanAndLiveViewPriceText(plan: CameraPlanModel, price: number): string {
+export const getPlanAndLiveViewPriceText = (plan: CameraPlanModel, price: number): string =>
+  getPlanPriceText(plan, price) + getLiveViewPriceText(plan)
+
+function getLiveViewPriceText(plan: CameraPlanModel): string {
   const liveView = getMonthlyLiveViewPrice(plan)
-  if (liveView === undefined) return getPlanPriceText(plan, price)
+  if (liveView === undefined) return ''
   const andLiveView = plan.cameraPlan?.duration === 1 ? priceTexts.andLiveView : priceTexts.andLiveViewMonthly
-  return getPlanPriceText(plan, price) + andLiveView(formatMoney(liveView, plan.currencyCode))
+  return andLiveView(formatMoney(liveView, plan.currencyCode))
+}
+
+/**
+ * Price of a plan if its planned pause is canceled. What this adds to the price of a bundle depends on which of its
+ * devices run, so the text contains all prices of the bundle: "$21 a month for 3 devices, $7 for each additional one".
+ * Undefined if the plan is free, or if its price is unknown or will change.
+ */
+export function getPriceTextWithoutPause(plan: CameraPlanModel, category: string): string | undefined {
+  const price = getBillingPeriodPrice(plan, category)
+  if (!price || isPlanAboutToChange(plan)) return undefined
+  const bundle =
+    getSharedBundlePrice(plan) &&
+    plan.basicPlan &&
+    buildPlanCardModel(plan.basicPlan, category, plan.cameraPlan?.duration)
+  const additional = bundle && getAdditionalBundleDevicePrice(bundle)
+  return [
+    getPlanPriceText(plan, price),
+    additional && priceTexts.andAdditionalDevices(formatMoney(additional, plan.currencyCode)),
+    getLiveViewPriceText(plan),
+  ]
+    .filter(Boolean)
+    .join('')
 }
 
 /** Like `getPlanPriceText`, for a plan that the user can buy. */

@@ -3,17 +3,13 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
-import {
-  getBillingPeriodPrice,
-  getPlanRenewalStatus,
-  isPlanAboutToChange,
-} from '../../../domain/plans/plan_price_and_status'
-import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
+import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPriceTextWithoutPause } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
-import { type CameraPlanModel, getSharedBundlePrice } from '../../../models/camera/camera_plan_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import type { CardModel } from '../../../models/plans/payment_card_model'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -131,14 +127,9 @@ export class CameraPlanActionsBloc {
     const { kind, day } = plan ? getPlanRenewalStatus(plan) : {}
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
-    // In a bundle, the device costs nothing more if it continues.
-    const price = getSharedBundlePrice(plan) ? undefined : getBillingPeriodPrice(plan, modelName)
     const isSure = await this.services.feedback.dialog(ConfirmationDialog, {
       title: title(name),
-      message: message(
-        texts.onDateOrSoon(day && formatBillingDate(day)),
-        price === undefined || isPlanAboutToChange(plan) ? undefined : getPlanAndLiveViewPriceText(plan, price),
-      ),
+      message: message(texts.onDateOrSoon(day && formatBillingDate(day)), getPriceTextWithoutPause(plan, modelName)),
       action,
       decline,
     })
