@@ -622,6 +622,14 @@ test('starts a bundle, and later adds a camera to it, whose prepaid year ends at
   await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
   await page.getByRole('button', { name: 'Pause the plan' }).tap()
   await expect(page.getByText(/nothing is sent.* You still pay for the bundle/)).toBeVisible()
+  await page.getByRole('button', { name: 'Pause', exact: true }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('button', { name: 'Cancel the pause' }).tap()
+  const question = page.getByRole('dialog', { name: 'Keep Cedar Knob running?' })
+  await expect(question).toContainText('It continues for $21 a month for 3 devices, $7 for each additional one')
+  await question.getByRole('button', { name: 'Cancel the pause' }).tap()
+  await page.getByTestId('removeCamera').tap()
+  await expect(page.getByRole('heading', { name: 'You can also keep it' })).toBeVisible()
 })
 
 test('returns to the device’s plan after a purchase with the other receipt variant', async ({ page }) => {

@@ -479,15 +479,15 @@ export const plansTexts = defineTexts({
   removeIsFinal: 'You can’t get any of this back.',
   removeForEveryone: 'People you share it with will lose it, too.',
   savePhotosFirst: 'Save the photos you want to keep to your phone first.',
-  removeInsteadTitle: 'Too expensive?',
+  removeInsteadTitle: 'You can also keep it',
   /** Alternatives to removing a device, depending on what is possible. */
   removeInstead: {
     smallerPlanOrPause: 'A smaller plan keeps its photos and settings, and so does a pause.',
     smallerPlan: 'A smaller plan keeps its photos and settings.',
     pause: {
-      camera: 'A pause keeps its photos and settings, and nothing is charged while it lasts.',
-      feeder: 'A pause keeps its programs and settings, and nothing is charged while it lasts.',
-      weatherStation: 'A pause keeps its readings and settings, and nothing is charged while it lasts.',
+      camera: 'A pause costs nothing, and keeps its photos and settings.',
+      feeder: 'A pause costs nothing, and keeps its programs and settings.',
+      weatherStation: 'A pause costs nothing, and keeps its readings and settings.',
     },
   },
   remove: {

@@ -11,7 +11,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { getSharedBundlePrice, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
+import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceBrandName, deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
@@ -46,8 +46,6 @@ export default function RemoveCameraPage({
   // Without a signal, the plan may be unknown. The page that opens then tells whether there is a smaller one.
   const hasSmallerPlans = kind === 'camera' && (!plan || hasSmallerPlan(plan))
   const canPause = actions.isRunning && !actions.isOnTrial
-  // Neither a smaller plan nor a pause makes a bundle cheaper.
-  const isInBundle = plan !== undefined && getSharedBundlePrice(plan) !== undefined
   const visit = useOnPageAbandoned(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
 
   const pause = async () => {
@@ -114,7 +112,7 @@ export default function RemoveCameraPage({
           <p className={text.bodyMedium}>{texts.othersMayCostMore.removal}</p>
         )}
       </section>
-      {camera.hasSubscription && !isInBundle && (hasSmallerPlans || canPause) && (
+      {camera.hasSubscription && (hasSmallerPlans || canPause) && (
         <section className={styles.part}>
           <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
           <p className={text.bodyLarge}>
