@@ -15,25 +15,24 @@ const retryLimitMs = 60_000
  */
 export class ReliableApiCallSender {
   /**
-   * The latest idempotent change that was sent to each path. The next change of the same thing waits until this one has
-   * ended. Otherwise, a retry of the older change could overwrite the newer one.
+   * The latest idempotent change of each thing, by `keyOfThing`. The next one waits until this one has ended. Otherwise,
+   * a retry of the older change could overwrite the newer one.
    */
-  readonly #latest = new Map<string, Promise<void>>()
+  readonly #latest = new Map<string, Promise<unknown>>()
   readonly #closing = new Subject<void>()
 
   constructor(private readonly line: ServerConnectionMonitor) {}
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
-    const path = apiCall.path.replace(/^\/api\/v\d+/, '')
-    const previous = [...this.#latest].flatMap(([other, end]) => (isSameThing(path, other) ? end : []))
+    const key = keyOfThing(apiCall.path)
+    const previous = this.#latest.get(key)
     const send = () => this.#untilClear(apiCall, ask, signal)
-    const sent = previous.length > 0 ? this.#after(Promise.all(previous), send) : send()
-    const end = () => {
-      if (this.#latest.get(path) === ended) this.#latest.delete(path)
-    }
-    const ended: Promise<void> = sent.then(end, end)
-    this.#latest.set(path, ended)
+    const sent = previous ? this.#after(previous, send) : send()
+    const ended = Promise.allSettled([previous, sent]).then(() => {
+      if (this.#latest.get(key) === ended) this.#latest.delete(key)
+    })
+    this.#latest.set(key, ended)
     return sent
   }
 
@@ -141,16 +140,15 @@ export class ReliableApiCallSender {
   }
 }
 
-/** Whether changes to these paths may concern the same thing, such as "/timeslot/7" and "/timeslot/7/enable". */
-const isSameThing = (one: string, other: string): boolean =>
-  one === other || isActionOn(one, other) || isActionOn(other, one)
-
 /**
- * Whether `path` is the path of a thing and one more word. IDs contain digits. The path of a list doesn't end with an
- * ID: "/images" and "/images/update-favorites" usually concern different images.
+ * Returns the same key for all changes of one thing: its path without the API's version, and without an action before or
+ * after the ID, as in "/timeslot/7/enable" or "/plans/update-period/7". IDs contain digits.
  */
-const isActionOn = (path: string, thing: string): boolean =>
-  /\d[^/]*$/.test(thing) && path.startsWith(`${thing}/`) && !path.includes('/', thing.length + 1)
+const keyOfThing = (path: string): string =>
+  path
+    .replace(/^\/api\/v\d+/, '')
+    .replace(/\/update-[^/]+(?=\/)/, '')
+    .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
 /**
  * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. It also wasn't if
