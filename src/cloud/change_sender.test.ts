@@ -88,6 +88,8 @@ it.each([
   expect([await sent, done.length]).toEqual([end, times])
 })
 
+const removeIdempotently = defineApiCall('DELETE', '/api/things/1', { ifOutcomeUnknown: 'repeat' })
+
 it.each([
   ['without a body', undefined, true],
   ['with JSON', '{"status":404}', true],
@@ -105,8 +107,19 @@ it.each([
     await vi.advanceTimersByTimeAsync(120_000)
     return [(await sent)?.isNotFound, 4 - answers.length]
   }
-  expect(await sendAll(share)).toEqual([isNotFound, isNotFound ? 1 : 4])
+  for (const change of [share, removeIdempotently])
+    expect(await sendAll(change)).toEqual([isNotFound, isNotFound ? 1 : 4])
   expect(await sendAll(remove)).toEqual([undefined, 1])
+})
+
+it.each([
+  ['succeeds', undefined, undefined],
+  ['fails if it’s for several things, since only one of them may be missing', ['one', 'two'], true],
+])('a repeated deletion that finds nothing %s', async (_, body, isNotFound) => {
+  answers = ['lost', new Response(null, { status: 404 })]
+  const sent = cloud.send({ ...removeIdempotently, body }).catch(failure => failure)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect((await sent)?.isNotFound).toBe(isNotFound)
 })
 
 it('doesn’t repeat an upload after minutes without progress', async () => {
@@ -178,5 +191,17 @@ it('sends a newer change again after an older one if it was sent early because t
   await vi.advanceTimersByTimeAsync(30_000)
   await Promise.all([older, newer])
   expect(done).toEqual(['"new"', '"old"', '"new"'])
+  state.next('resumed')
+})
+
+it('reports no failure if a deletion that was sent early finds nothing the second time', async () => {
+  answers = ['dead', undefined, undefined, new Response(null, { status: 404 })]
+  const renamed = cloud.send(rename)
+  const removed = cloud.send(removeIdempotently)
+  await vi.advanceTimersByTimeAsync(0)
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([renamed, removed])
+  expect(answers).toEqual([])
   state.next('resumed')
 })

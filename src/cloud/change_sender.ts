@@ -27,7 +27,8 @@ export class ReliableApiCallSender {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
     const key = keyOfThing(apiCall.path)
     const previous = this.#latest.get(key)
-    const send = () => this.#untilClear(apiCall, ask, signal)
+    const repeatableAsk = acceptRepeatedDeletion(ask)
+    const send = () => this.#untilClear(apiCall, repeatableAsk, signal)
     const sent = previous ? this.#after(previous, send) : send()
     const ended = Promise.allSettled([previous, sent]).then(() => {
       if (this.#latest.get(key) === ended) this.#latest.delete(key)
@@ -66,7 +67,7 @@ export class ReliableApiCallSender {
       const failure = AppFailure.from(error)
       const { ifOutcomeUnknown } = apiCall
       const mayBeApplied = isProbablyApplied(apiCall, failure)
-      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(apiCall, failure) && hadNetwork))) throw failure
+      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(failure) && hadNetwork))) throw failure
       if (ifOutcomeUnknown === 'repeat' && isStuckUpload(apiCall, failure)) throw failure
       if (typeof ifOutcomeUnknown === 'function')
         return (await this.#checkOutcome(ifOutcomeUnknown, failure, ask, signal)) as T
@@ -82,7 +83,7 @@ export class ReliableApiCallSender {
       } catch (error) {
         last = AppFailure.from(error)
         if (isProbablyApplied(apiCall, last)) return undefined as T
-        if (!isUnclear(apiCall, last)) throw last
+        if (!isUnclear(last)) throw last
       }
     }
     throw unclear(last)
@@ -151,12 +152,32 @@ const keyOfThing = (path: string): string =>
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
 /**
- * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. It also wasn't if
- * the server doesn't find what to change. But if a DELETE finds nothing, an earlier attempt may have succeeded.
+ * Returns a function that sends the same change any number of times. If a repeated DELETE finds nothing, it succeeds: an
+ * earlier attempt has deleted the thing. But a DELETE with a body is for several things, and the server may refuse all
+ * of them because one is missing.
  */
-const isUnclear = ({ method }: ApiCall<unknown>, { kind, status, isNotFound }: AppFailure): boolean =>
+function acceptRepeatedDeletion(ask: ApiCallSender): ApiCallSender {
+  let isRepeated = false
+  return async <T>(apiCall: ApiCall<T>) => {
+    try {
+      return await ask(apiCall)
+    } catch (error) {
+      const isOneDeleted = apiCall.method === 'DELETE' && !apiCall.body && AppFailure.from(error).isNotFound
+      if (isRepeated && isOneDeleted) return undefined as T
+      throw error
+    } finally {
+      isRepeated = true
+    }
+  }
+}
+
+/**
+ * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. It also wasn't if
+ * the server doesn't find what to change.
+ */
+const isUnclear = ({ kind, status, isNotFound }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) ||
-  (kind === 'outage' && status !== 401 && status !== 403 && (method === 'DELETE' || !isNotFound))
+  (kind === 'outage' && status !== 401 && status !== 403 && !isNotFound)
 
 /** Whether an upload has timed out. The app doesn't retry it: the user decides whether to wait as long again. */
 const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>

@@ -56,5 +56,6 @@ export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: C
 
 export const deleteDeerAvatar = (id: number) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/deer-profiles/${id}/avatar`, {
+    alreadyAppliedCodes: [404],
     ifOutcomeUnknown: async ask => !(await ask(getDeerProfile(id))).avatarUrl,
   })

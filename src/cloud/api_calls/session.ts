@@ -30,7 +30,7 @@ export const deleteAccount = (
     accessToken,
     // Complete the request even if the user closes the app now: they have confirmed the deletion.
     keepalive: true,
-    ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword'] }),
+    ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword', 404] }),
   })
 
 export const getProfile = () => defineApiCall('GET', '/api/v1/user-management/user', { responseSchema: ProfileModel })

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
 import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { ReliableApiCallSender } from '../../cloud/change_sender'
@@ -59,14 +59,10 @@ it('needs few requests to find out that a batch was restored although the respon
 })
 
 it('deletes the rest of a refused batch, also if the server sends no error code', async () => {
-  vi.useFakeTimers()
   const places: Record<string, Place> = { a: 'trash', b: 'gone' }
   const images = Object.keys(places).map(imageGuid => ({ imageGuid, deviceId: 7 }))
   const trash = createServer(places, new AppFailure('outage', 'not found', { status: 404 }))
-  const changed = trash.change('remove', images).catch(error => error)
-  await vi.runAllTimersAsync()
-  vi.useRealTimers()
-  expect([await changed, places]).toEqual([true, { a: 'gone', b: 'gone' }])
+  expect([await trash.change('remove', images), places]).toEqual([true, { a: 'gone', b: 'gone' }])
 })
 
 it.each<[TrashAction, Place, boolean]>([

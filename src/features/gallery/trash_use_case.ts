@@ -62,9 +62,7 @@ export class TrashUseCase {
       await this.cloud.send(apiCall, { signal })
       return true
     } catch (error) {
-      const failure = AppFailure.from(error)
-      // If the server sends no error code, a DELETE is repeated, and its outcome then counts as unclear.
-      if (failure.isNotFound || AppFailure.from(failure.cause).isNotFound) return false
+      if (AppFailure.from(error).isNotFound) return false
       throw error
     }
   }
