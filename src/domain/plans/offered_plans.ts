@@ -95,7 +95,7 @@ export function hasSmallerPlan({ basicPlan, cameraPlan }: CameraPlanModel): bool
 
 /** Whether the device can switch to the plan. False for bundles that accept no more devices. */
 export const canSelectPlan = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
-  !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
+  !bundle || bundle.numberDevicesInBundle > 0 || bundle.isBundleAvailable !== false
 
 /** The cheapest upgrade with the same billing period. Leaves out bundles, which need more devices. */
 export const findCheapestPlanUpgrade = (

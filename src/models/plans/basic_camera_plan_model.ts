@@ -3,6 +3,7 @@ import { timeSpanSchema } from '../camera/time_span'
 import {
   createLenientListSchema,
   createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
   roundedDownNumberSchema,
 } from '../json_schemas'
@@ -82,8 +83,8 @@ const BundlePriceModel = z.object({
 const BundleInfoModel = z.object({
   isBundleAvailable: createOptionalSchema(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
-  numberDevicesInBundle: createOptionalSchema(roundedDownNumberSchema),
-  numberDevicesInGeneralBundle: createOptionalSchema(roundedDownNumberSchema),
+  numberDevicesInBundle: createSchemaWithFallback(roundedDownNumberSchema, 0),
+  numberDevicesInGeneralBundle: createSchemaWithFallback(roundedDownNumberSchema, 0),
   bundlePrice: createOptionalSchema(BundlePriceModel),
 })
 

@@ -37,10 +37,11 @@ it('includes VAT in a yearly price if the server reports any', () => {
 
 it.each([
   [0, 21],
+  [null, 21],
   [2, 8],
   [3, 7],
   [5, 7],
-])('with %i devices in a bundle for 3, another one costs %i', (numberDevicesInBundle, expected) => {
+])('with %s devices in a bundle for 3, another one costs %i', (numberDevicesInBundle, expected) => {
   const bundlePrice = { basicCountOfCameraSubscriptionInBundle: 3, price: 21 }
   const prices = [price(1, 8, { isAdditionalCameraPrice: false }), price(1, 7, { isAdditionalCameraPrice: true })]
   const bundle = plan([...prices, price(12, 6)], { bundleInfo: { numberDevicesInBundle, bundlePrice } })

@@ -78,7 +78,7 @@ function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: P
 function priceHint(card: PlanCardModel): string | undefined {
   const { bundleInfo: bundle } = card.plan
   if (bundle) {
-    const deviceCount = bundle.numberDevicesInBundle ?? 0
+    const deviceCount = bundle.numberDevicesInBundle
     if (deviceCount > 0) return texts.bundleHas(deviceCount)
     return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
   }
