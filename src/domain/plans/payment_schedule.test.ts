@@ -9,7 +9,8 @@ const day = (text: string) => Temporal.PlainDate.from(text)
 const startDate = day('2026-01-31')
 
 function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptData>, includesLiveView = false) {
-  const card = { duration, price: duration === 'annual' ? 96 : 8, entry: {}, plan: {} } as PlanCardModel
+  const liveView = { featureId: 2, name: 'LiveView', price: 5 }
+  const card = { duration, price: duration === 'annual' ? 96 : 8, liveView, entry: {}, plan: {} } as PlanCardModel
   const input = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
   return getScheduledPayments(input).map(({ type, date, amount, isDeduction }) => [
     type,
@@ -27,6 +28,17 @@ it('lists the charges after today', () => {
   expect(itemsOf('monthly', { scheduledFee: 3, scheduledFeeDate: day('2026-02-10') })).toEqual([
     ['partialFee', '2026-02-10', 3, true],
     ['planMonthly', '2026-03-03', 8, false],
+  ])
+})
+
+it('takes amounts from the catalog that the server leaves out', () => {
+  expect(itemsOf('monthly', { nextBillingDate: day('2026-02-28') })).toEqual([['planMonthly', '2026-02-28', 8, false]])
+  const liveView = { nextBillingDate: day('2026-02-28'), featureNextTransactionDate: day('2026-02-28') }
+  expect(itemsOf('monthly', liveView, true)).toEqual([['planMonthly', '2026-02-28', 13, false]])
+  const next = { featureNextTransactionDate: day('2026-02-07'), nextBillingAmount: 5 }
+  expect(itemsOf('monthly', { ...next, planBillingDate: day('2026-02-28') }, true)).toEqual([
+    ['lv', '2026-02-07', 5, false],
+    ['planMonthly', '2026-02-28', 8, false],
   ])
 })
 

@@ -1,5 +1,5 @@
 import type { PlanCardModel } from '../../models/plans/plan_card'
-import { calculateIncludedVat, displayPrice } from '../../models/plans/plan_card'
+import { calculateIncludedVat, displayPrice, getPlanFeaturePrice } from '../../models/plans/plan_card'
 import type { ReceiptData } from './receipt'
 
 // Upcoming charges of a new plan, for the price overview.
@@ -45,11 +45,12 @@ const isAfter = (one: Temporal.PlainDate, other: Temporal.PlainDate) => Temporal
 function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
   const { receipt, card, includesLiveView, startDate } = input
   const { promoCode, scheduledFee = 0, scheduledFeeDate, nextBillingDate, nextBillingAmount } = receipt
-  const { planBillingDate = nextBillingDate, planBillingAmount = nextBillingAmount } = receipt
+  const { planBillingDate = nextBillingDate, planBillingAmount } = receipt
   const isAnnual = card.duration === 'annual'
   const hasPromotionDates = promoCode !== undefined && scheduledFeeDate !== undefined
   const liveViewDay = receipt.featureNextTransactionDate ?? startDate
-  const liveViewPrice = includesLiveView ? (receipt.liveViewPrice ?? 0) : 0
+  const catalogLiveViewPrice = card.liveView ? getPlanFeaturePrice(card.liveView) : 0
+  const liveViewPrice = includesLiveView ? (receipt.liveViewPrice ?? catalogLiveViewPrice) : 0
   const nextPlanDate = scheduledFeeDate && firstRegularDateAfter(scheduledFeeDate, input)
   const date = nextPlanDate ?? planBillingDate ?? (isAnnual ? addPeriod(startDate, { years: 1 }) : startDate)
   // A monthly plan and live view are one charge, unless they are due on different dates.
@@ -80,12 +81,13 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
     })
   }
   const isQuoted = !isAnnual && !nextPlanDate
-  const quotedAmount = isLiveViewSeparate ? planBillingAmount : nextBillingAmount
+  const quotedAmount = isQuoted ? (isLiveViewSeparate ? planBillingAmount : nextBillingAmount) : undefined
   const liveView = isAnnual || (isQuoted && isLiveViewSeparate) ? 0 : liveViewPrice
   payments.push({
     type: isAnnual ? 'planAnnually' : 'planMonthly',
     date,
-    amount: isQuoted ? (quotedAmount ?? 0) : displayPrice(card) + liveView,
+    // Without a quote from the server, the price in the catalog applies.
+    amount: quotedAmount ?? displayPrice(card) + liveView,
     liveView,
     isDeduction: false,
   })

@@ -98,6 +98,17 @@ it.each([
   ])
 })
 
+it('leaves out the next charge if the server doesn’t send the plan’s price', () => {
+  const without = { ...plan(9), finalPrice: undefined }
+  const added = createLiveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), without, feature, 'SCOUT')
+  const quoteWith = (detail: object) => summary({ billingTrigger: 'Immediately', ...detail })
+  const kept = createReceiptFromPaymentSummary(quoteWith({}), undefined, { price: 5 })
+  const free = createPlanReceiptWithFreeLiveView(quoteWith({}), { price: 5, months: 1 })
+  expect([added, kept, free].map(getUpcomingCharges)).toEqual([[], [], []])
+  const freePlan = createReceiptFromPaymentSummary(quoteWith({ regularAmount: 0 }), undefined, { price: 5 })
+  expect(getUpcomingCharges(freePlan)).toMatchObject([{ type: 'cameraPlanAndLiveView', amount: 5 }])
+})
+
 it('lists the plan’s charge after an earlier one for live view, and detects when it changes', () => {
   const receipt = createLiveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
   expect(getUpcomingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([

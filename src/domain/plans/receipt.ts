@@ -193,7 +193,7 @@ export function createReceiptFromPaymentSummary(
   const regular = regularCharge(summary, plan)
   return {
     ...common,
-    ...nextCharge(regular, summary.nextTransaction, liveView),
+    ...nextCharge(summary, plan, liveView),
     planBillingDate: regular.date,
     planBillingAmount: regular.amount,
     promoCode: promoCode?.code,
@@ -249,11 +249,16 @@ const regularCharge = (
   date: getBillingDateFromEpochMs(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date),
 })
 
+/** The sum of both prices. Undefined if the plan's price is unknown, since live view alone costs less. */
+const addLiveViewPrice = (planPrice: number | undefined, liveViewPrice: number): number | undefined =>
+  planPrice === undefined ? undefined : planPrice + liveViewPrice
+
 function nextCharge(
-  { amount, date }: RegularCharge,
-  nextTransaction: number | undefined,
+  summary: SubscriptionPaymentSummaryModel,
+  plan: SubscriptionPaymentDetailModel,
   liveView: LiveViewCharge | undefined,
 ) {
+  const { amount, date } = regularCharge(summary, plan)
   if (!liveView)
     return { nextBillingPriceType: 'cameraPlan', nextBillingAmount: amount, nextBillingDate: date } as const
   const comesFirst = liveView.date && !(date && Temporal.PlainDate.compare(liveView.date, date) >= 0)
@@ -266,7 +271,8 @@ function nextCharge(
   }
   return {
     nextBillingPriceType: 'cameraPlanAndLiveView',
-    nextBillingAmount: nextTransaction ?? liveView.price + (amount ?? 0),
+    // The regular amount of a free plan is 0, which isn't a charge of its own.
+    nextBillingAmount: summary.nextTransaction ?? addLiveViewPrice(amount ?? plan.regularAmount, liveView.price),
     nextBillingDate: date,
   } as const
 }
@@ -355,10 +361,11 @@ export function createPlanReceiptWithFreeLiveView(
   const receipt = createReceiptFromPaymentSummary(summary, promoCode, { price, date })
   if (receipt.nextBillingPriceType !== 'cameraPlanAndLiveView') return receipt
   const { nextBillingAmount = 0, nextBillingDate, vatRate = 0 } = receipt
-  const regular = (summary.details.find(isPlan)?.regularAmount ?? 0) * (1 + vatRate / 100)
+  const regular = summary.details.find(isPlan)?.regularAmount
   return {
     ...receipt,
-    nextBillingAmount: Math.max(nextBillingAmount, regular + price),
+    nextBillingAmount:
+      regular === undefined ? undefined : Math.max(nextBillingAmount, regular * (1 + vatRate / 100) + price),
     featureNextTransactionDate: nextBillingDate,
   }
 }
@@ -369,7 +376,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
   // Leave out the plan's next charge if the plan ends, pauses or changes by then: its current price doesn't apply
   // anymore.
   const continues = getPlanRenewalStatus(plan).kind === 'runs'
-  const period = getBillingPeriodPrice(plan, category) ?? 0
+  const period = getBillingPeriodPrice(plan, category)
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}
   if (date && !(endDate && Temporal.PlainDate.compare(date, endDate) >= 0)) {
     return {
@@ -386,7 +393,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
     featureNextTransactionDate: endDate,
     nextBillingPriceType: 'cameraPlanAndLiveView',
     nextBillingDate: endDate,
-    nextBillingAmount: liveViewPrice + period,
+    nextBillingAmount: addLiveViewPrice(period, liveViewPrice),
   }
 }
 
