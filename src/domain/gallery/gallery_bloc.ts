@@ -115,12 +115,8 @@ export class GalleryBloc {
   #loadedAt = Number.NEGATIVE_INFINITY
   /** Whether media have arrived, or the list is outdated for another reason, since the last load began. */
   readonly #isExpired = new BehaviorSubject(false)
-  /**
-   * How often the server's list has changed in a way that can't be applied to the loaded list. `#loadedRearrangeCount`
-   * is the value of this count when the list was loaded. If the two differ, the list is outdated.
-   */
-  #rearrangeCount = 0
-  #loadedRearrangeCount = 0
+  /** Whether the server's list has changed in a way that can't be applied to the loaded list. */
+  #isRearranged = false
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /**
@@ -164,7 +160,7 @@ export class GalleryBloc {
     )
     this.#disposables.add(
       services.cloud.listsOutdated.subscribe(() => {
-        this.#rearrangeCount++
+        this.#isRearranged = true
         this.expire()
       }),
     )
@@ -292,7 +288,6 @@ export class GalleryBloc {
     const { signal } = this.#loading
     const filter = this.#filter.value
     const requestedAt = new Date().toISOString()
-    const rearrangeCount = this.#rearrangeCount
     const wasComplete = this.#paging.value === 'complete'
     this.#list.startReload()
     this.#paging.next('loading')
@@ -309,7 +304,8 @@ export class GalleryBloc {
       if (signal.aborted) return
       this.#loadedAt = Date.now()
       this.#renewedAt.clear()
-      this.#loadedRearrangeCount = rearrangeCount
+      // If the list has expired again, it may have been rearranged during this load.
+      if (!this.#isExpired.value) this.#isRearranged = false
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? requestedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
       void lastUpload.then(last => {
@@ -461,10 +457,6 @@ export class GalleryBloc {
     this.selection.extendAll(last.uploadedTime, loadedUntil)
   }
 
-  get #isOutdated(): boolean {
-    return this.#rearrangeCount !== this.#loadedRearrangeCount
-  }
-
   async #loadTotal(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<void> {
     try {
       const total = await this.services.cloud.getMediaCount(filter, ignoreCache, signal)
@@ -544,7 +536,7 @@ export class GalleryBloc {
       const current = loaded.findLast(item => this.#isNeeded(item))
       const last = lists.items.at(-1)
       if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
-      const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
+      const overlapAt = this.#isRearranged ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current))
         return appendGalleryItems(lists, loaded.slice(overlapAt + 1))
       // The list already reaches back to the time of the current item, but doesn't contain it. So the item was
