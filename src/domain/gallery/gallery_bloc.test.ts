@@ -1,6 +1,6 @@
 import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
@@ -127,10 +127,20 @@ function openGallery(
   return make(filter)(key => parts.get(key) as never)
 }
 
+/** Opens the gallery and leaves it once its first page is stored. */
+async function visitGallery(): Promise<void> {
+  const gallery = openGallery()
+  const leave = gallery.watch()
+  await gallery.refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  leave()
+}
+
 const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map(item => item.imageGuid) ?? []
 
 it('ignores a late response to an earlier request', async () => {
   const gallery = openGallery()
+  onTestFinished(gallery.watch())
   let respondToFirst = () => {}
   cloud.gates.push(new Promise(resolve => (respondToFirst = resolve)))
   const first = gallery.refresh()
@@ -144,11 +154,32 @@ it('ignores a late response to an earlier request', async () => {
   expect(firstPages.getPageCount(unrestrictedGalleryFilter)).toBe(20)
 })
 
-it('clears the badge on the app’s icon, unless a notification opened the gallery', async () => {
-  await openGallery(unrestrictedGalleryFilter, GalleryBloc.ofNotification).refresh()
-  expect(clearBadgeNumber).not.toHaveBeenCalled()
-  await openGallery().refresh()
-  expect(clearBadgeNumber).toHaveBeenCalledOnce()
+it.each([
+  ['clears the badge on the app’s icon', GalleryBloc.of, 1],
+  ['keeps the badge if a notification opened the gallery', GalleryBloc.ofNotification, 0],
+])('%s', async (_, make, times) => {
+  const gallery = openGallery(unrestrictedGalleryFilter, make)
+  onTestFinished(gallery.watch())
+  await gallery.refresh()
+  await waitForPendingPromises()
+  expect(clearBadgeNumber).toHaveBeenCalledTimes(times)
+})
+
+it('keeps photos new that have loaded behind another page, until the user returns', async () => {
+  await visitGallery()
+  devices.cameras.change('530_1', () => ({ newPhotoCounter: 2 }))
+  cloud.photos = [photo(122), photo(121), ...cloud.photos]
+  const gallery = openGallery()
+  await gallery.refresh()
+  await waitForPendingPromises()
+  const countNew = () => firstPages.getNewImageCount(unrestrictedGalleryFilter)
+  expect(countNew()).toBe(2)
+  // Meanwhile, the first photo is deleted.
+  cloud.photos = cloud.photos.slice(1)
+  await gallery.reloadItem(gallery.items[0] as never)
+  onTestFinished(gallery.watch())
+  await vi.waitFor(() => expect(countNew()).toBe(0))
+  expect((await firstPages.getFirstPage(unrestrictedGalleryFilter))[0]?.imageGuid).toBe('photo121')
 })
 
 it('loads pages up to the end, then sends no more requests', async () => {
@@ -272,8 +303,7 @@ it('keeps the current photo if the new first page no longer contains it', async 
 })
 
 it('keeps the current photo if more new ones have arrived than a page holds', async () => {
-  await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  await visitGallery()
   cloud.photos = [...Array.from({ length: 130 }, (_, index) => photo(250 - index)), ...cloud.photos]
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
@@ -307,8 +337,7 @@ it('adds the camera to an item as soon as the cameras are loaded', async () => {
 })
 
 it('shows the stored first page after a failed load, until a retry succeeds', async () => {
-  await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  await visitGallery()
   devices.cameras.change('530_1', () => ({ newPhotoCounter: 60 }))
   cloud.status = 500
   const gallery = openGallery()
@@ -370,7 +399,7 @@ describe('while a gallery is visible', () => {
   const openVisibleGallery = async () => {
     const gallery = openGallery({ ...unrestrictedGalleryFilter, cameras: [creek] })
     await gallery.refresh()
-    gallery.watch()
+    onTestFinished(gallery.watch())
     await pass(5)
     return gallery
   }
@@ -445,8 +474,7 @@ describe('while a gallery is visible', () => {
 })
 
 it('keeps photos that the user has selected before the server has responded', async () => {
-  await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  await visitGallery()
   cloud.photos = [...Array.from({ length: 30 }, (_, index) => photo(150 - index)), ...cloud.photos]
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
@@ -472,12 +500,12 @@ it('keeps the list when the next page fails to load, and retries', async () => {
 })
 
 it.each([3, 60])('shows the whole stored page until the server responds, below %i new photos', async newPhotos => {
-  await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+  await visitGallery()
   devices.cameras.change('530_1', () => ({ newPhotoCounter: newPhotos }))
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
   const gallery = openGallery()
+  onTestFinished(gallery.watch())
   const refreshed = gallery.refresh()
   await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
   const expectedNew = Math.min(newPhotos, 50)
@@ -575,8 +603,7 @@ describe('a favorite', () => {
   })
 
   it('leaves the list of favorites when it is unmarked, but not the stored first page', async () => {
-    await openGallery().refresh()
-    await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+    await visitGallery()
     const gallery = openGallery({ ...unrestrictedGalleryFilter, onlyFavorites: true })
     cloud.photos = cloud.photos.map(each => ({ ...each, isFavorite: true }))
     await gallery.refresh()

@@ -4,6 +4,8 @@ import {
   debounceTime,
   distinctUntilChanged,
   filter,
+  first,
+  firstValueFrom,
   map,
   type Observable,
   Subject,
@@ -117,6 +119,8 @@ export class GalleryBloc {
   readonly #isExpired = new BehaviorSubject(false)
   /** Whether the server's list has changed in a way that can't be applied to the loaded list. */
   #isRearranged = false
+  /** Whether the user sees the list, and not another page on top of it. */
+  readonly #isVisible = new BehaviorSubject(false)
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /**
@@ -246,7 +250,11 @@ export class GalleryBloc {
       filter(Boolean),
     )
     const subscription = isReloadDue.subscribe(() => void this.refresh({ keepsNewMarks: true }))
-    return () => subscription.unsubscribe()
+    this.#isVisible.next(true)
+    return () => {
+      subscription.unsubscribe()
+      this.#isVisible.next(false)
+    }
   }
 
   backToTop(): void {
@@ -278,10 +286,9 @@ export class GalleryBloc {
 
   /**
    * Reloads the list from the beginning. Never rejects: `imageLists` contains the error. With `keepsNewMarks`, media
-   * that are marked as new stay so. `isVisible`: whether the user now sees the list. If not, its new media stay new,
-   * and the next `open` reloads it.
+   * that are marked as new stay so.
    */
-  async refresh({ isPull = false, keepsNewMarks = false, isVisible = true } = {}): Promise<void> {
+  async refresh({ isPull = false, keepsNewMarks = false } = {}): Promise<void> {
     this.#hasStarted = true
     this.#loading.abort()
     this.#loading = new AbortController()
@@ -314,8 +321,7 @@ export class GalleryBloc {
         // Only mark photos in an unfiltered list, because `newCounts` includes photos that the filter hides.
         if (!isFiltered(filter)) this.newMarks.markLatestUploads(last, newCounts)
       })
-      if (isVisible) void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
-      else this.expire()
+      void this.#recordVisit(filter, signal)
     } catch (error) {
       // Without a connection, the request fails before the stored page has been read. Wait for this page, so that the
       // error doesn't show first.
@@ -491,8 +497,13 @@ export class GalleryBloc {
     if (total !== undefined && this.total.value === undefined) this.#list.setTotal(total)
   }
 
-  /** Resets the counters of new media, since the user has now seen them. Stores the first page for the next visit. */
-  async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
+  /**
+   * As soon as the user sees the loaded list, resets the counters of new media and stores the first page for the next
+   * visit. Does nothing if the list is reloaded before.
+   */
+  async #recordVisit(filter: FilterModel, signal: AbortSignal): Promise<void> {
+    await firstValueFrom(this.#isVisible.pipe(first(Boolean)))
+    if (signal.aborted) return
     const cameraIds = getShownDeviceIds(filter)
     this.services.statusEvents.applyChangedEvents(cameraIds, ['newPhotos'])
     void this.services.cloud.resetNewPhotoCounters(cameraIds)
@@ -500,6 +511,7 @@ export class GalleryBloc {
       this.services.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
     }
     if (this.services.cloud.isDemoMode || isFiltered(filter)) return
+    const items = this.items.slice(0, pageSize)
     await this.services.firstPages.saveFirstPage(items, filter)
     if (signal.aborted) return
     this.services.firstPages.resetNewImageCount(filter)

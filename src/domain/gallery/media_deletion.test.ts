@@ -144,6 +144,7 @@ describe('250 selected photos', () => {
   it('are deleted in batches; after a lost connection, the remaining ones are still listed and selected', async () => {
     const gallery = await choose()
     const other = await openWith(50)
+    other.watch()
     await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
     const cut = () => {
       throw new TypeError('Failed to fetch')

@@ -150,7 +150,7 @@ export class MediaDetailsBloc {
   async retry(): Promise<void> {
     if (this.gallery.imageLists.value.status !== 'failed') return this.loadMissingDetails()
     const item = currentItem(this.#place.value)
-    await this.gallery.refresh({ isVisible: false })
+    await this.gallery.refresh()
     if (this.#disposables.isClosed) return
     // If the item is no longer in the list, the page must not show another one without a word.
     if (item && this.gallery.indexOf(item.imageGuid) < 0) await this.reload(item)
