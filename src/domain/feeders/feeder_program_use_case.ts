@@ -22,6 +22,12 @@ const cachedPrograms = defineUserPreference(
   undefined,
 )
 
+/** The user's changes of a feeding time, from the first request until all of them have ended. */
+interface UnsavedTimeSlotChanges {
+  fields: Partial<FeederProgramTimeSlot>
+  pendingCount: number
+}
+
 const freshForMs = 60_000
 const joinLimitMs = 15_000
 
@@ -39,6 +45,8 @@ export class FeederProgramUseCase {
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
   readonly #disposables = new DisposableResources()
+  /** Changes that are being sent, by the ID of the feeding time. */
+  readonly #unsavedChanges = new Map<string, UnsavedTimeSlotChanges>()
   /** Resolves when the last search for duplicates has ended. Two at once would delete each other's program. */
   #cleanup = Promise.resolve()
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
@@ -178,20 +186,24 @@ export class FeederProgramUseCase {
 
   /**
    * Changes a feeding time. `opened` is the feeding time before the user's changes. Fields that the user didn't change
-   * keep the server's current value.
+   * keep the server's current value, which another phone may have changed.
    */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
-    const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
-    const current = program?.timeSlots.find(each => each.id === id)
-    const merged = opened && current ? mergeChanges(slot, opened, current) : slot
-    await this.cloud.send(apiCalls.updateTimeSlot(programId, id, merged))
-    this.#changeSlot(programId, id, () => merged)
+    await this.#saveChangedFields(id, opened ? getChangedFields(slot, opened) : slot, async unsaved => {
+      const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
+      const current = program?.timeSlots.find(each => each.id === id) ?? slot
+      const merged = { ...current, ...unsaved.fields }
+      await this.cloud.send(apiCalls.updateTimeSlot(programId, id, merged))
+      this.#changeSlot(programId, id, () => merged)
+    })
   }
 
   async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
-    await this.cloud.send(apiCalls.enableTimeSlot(programId, slotId, isEnabled))
-    this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
+    await this.#saveChangedFields(slotId, { isEnabled }, async () => {
+      await this.cloud.send(apiCalls.enableTimeSlot(programId, slotId, isEnabled))
+      this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
+    })
   }
 
   async deleteTimeSlot(programId: number, slotId: string): Promise<void> {
@@ -201,6 +213,26 @@ export class FeederProgramUseCase {
 
   dispose(): void {
     this.#disposables.dispose()
+  }
+
+  /**
+   * Calls `save`. Its argument contains these and all other unsaved changes of the feeding time, also those that are made
+   * later. An edit needs them, because it sends all fields, and the server may have returned their old values.
+   */
+  async #saveChangedFields(
+    slotId: string,
+    fields: Partial<FeederProgramTimeSlot>,
+    save: (unsaved: Pick<UnsavedTimeSlotChanges, 'fields'>) => Promise<void>,
+  ): Promise<void> {
+    const unsaved = this.#unsavedChanges.get(slotId) ?? { fields: {}, pendingCount: 0 }
+    this.#unsavedChanges.set(slotId, unsaved)
+    unsaved.fields = { ...unsaved.fields, ...fields }
+    unsaved.pendingCount++
+    try {
+      await save(unsaved)
+    } finally {
+      if (--unsaved.pendingCount === 0) this.#unsavedChanges.delete(slotId)
+    }
   }
 
   /** Loads the programs without updating the list. */
@@ -311,18 +343,16 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
   )
 
 /**
- * Applies the user's changes to the current version of the feeding time on the server, which another phone may have
- * changed. The start is merged as a unit: hours from one version and minutes from another would give a time that nobody
- * has chosen.
+ * Returns the fields that the user has changed. The start counts as one field: hours from one version and minutes from
+ * another would give a time that nobody has chosen.
  */
-function mergeChanges(
+function getChangedFields(
   edited: FeederProgramTimeSlot,
   opened: FeederProgramTimeSlot,
-  current: FeederProgramTimeSlot,
-): FeederProgramTimeSlot {
+): Partial<FeederProgramTimeSlot> {
   const isChanged = (key: string) =>
     !isDeepEqual(edited[key as keyof typeof edited], opened[key as keyof typeof opened])
   const isStartChanged = !isDeepEqual(getFeedingStart(edited), getFeedingStart(opened))
   const changed = Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
-  return { ...current, ...changed, ...getFeedingStart(isStartChanged ? edited : current) }
+  return { ...changed, ...(isStartChanged && getFeedingStart(edited)) }
 }

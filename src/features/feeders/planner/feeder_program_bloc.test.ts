@@ -220,6 +220,24 @@ it('keeps a feeding time off that another phone has turned off meanwhile', async
   expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false, hours: 12 })
 })
 
+it.each([
+  ['while the request to turn it off is stuck', 'off'],
+  ['and turned off while the server’s old version is still loading', 'load'],
+] as const)('keeps a feeding time off that is edited %s', async (_, slow) => {
+  const opened = program(5, [slot('a')])
+  stored = [opened]
+  let respond = (_: unknown) => {}
+  send.mockImplementationOnce(() => new Promise(resolve => (respond = resolve)))
+  const turnOff = () => bloc.enableTimeSlot(opened, slot('a'), false)
+  const edit = () => bloc.saveTimeSlot(opened, slot('a', { duration: 20 }))
+  const changes = slow === 'off' ? [turnOff(), edit()] : [edit(), turnOff()]
+  await changes[1]
+  respond([opened])
+  expect(await Promise.all(changes)).toEqual([true, true])
+  const sent = send.mock.calls.find(([{ path }]) => path.endsWith('/timeslot/a'))
+  expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false })
+})
+
 it('leaves a feeding time off when the user changes it', () => {
   const off = slot('a', { isEnabled: false })
   expect(buildTimeSlot({ ...fillFromTimeSlot(off), seconds: 20 }, off)).toEqual({ ...off, duration: 20 })
