@@ -73,7 +73,7 @@ export default function Rows() {
             options={['Right away', 'Every hour', 'Twice a day', 'Once a day']}
             textOf={each => each}
             hintOf={each =>
-              each === 'Right away' ? 'You see each photo within minutes. Uses the most battery.' : 'Saves battery.'
+              each === 'Right away' ? 'Photos arrive within minutes. Uses the most battery.' : 'Saves battery.'
             }
           />
           <SliderRow

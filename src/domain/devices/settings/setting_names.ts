@@ -18,7 +18,7 @@ export const deviceSettingNameTexts = defineTexts({
   timeLapseStop: 'Time lapse stops',
   videoLength: 'Video length',
   videoAudio: 'Record sound',
-  photoDelay: 'Pause after a photo',
+  photoDelay: 'Pause after motion',
   sensitivity: 'Motion sensitivity',
   pirRange: 'Range of the motion sensor',
   reduceBlur: 'Less blur at night',
