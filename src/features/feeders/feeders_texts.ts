@@ -35,6 +35,6 @@ export const feedersTexts = defineTexts({
     failed: 'The feed usage didn’t load',
     day: 'Day',
     total: (amount: string) => `Total: ${amount}`,
-    disclaimer: 'Estimated from how long and how fast your feeder has run. The real weight depends on the feed.',
+    disclaimer: 'Estimated from how long and how fast the feeder has run. The real weight depends on the feed.',
   },
 })

@@ -5,7 +5,7 @@ export const feederPlannerTexts = defineTexts({
   aboutPrograms: 'About programs',
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
   noPrograms: 'No programs yet',
-  noProgramsHint: 'With a program, your feeder feeds on its own, at the times you choose.',
+  noProgramsHint: 'With a program, a feeder feeds on its own, at set times.',
   noneRuns: 'No program is on. This feeder only feeds when it’s asked to.',
   programsFailed: 'Your programs didn’t load',
   addProgram: 'Add program',
