@@ -16,8 +16,8 @@ interface FeederDotsWidgetProps {
 const maxDots = 3
 
 /**
- * Dots for the feedings of one day. A filled dot is a feeding that has taken place, an outlined dot is one that is
- * still to come. A bar means that no program is active.
+ * Dots for the feedings of one day. A filled dot is a feeding that has taken place, an outlined dot is one that is only
+ * planned. A bar means that no program is active.
  */
 export function FeederDotsWidget({ dots, size = 'usual', feeder }: FeederDotsWidgetProps) {
   if (!dots) return <span className={styles.dots} data-size={size} data-unknown aria-hidden="true" />
