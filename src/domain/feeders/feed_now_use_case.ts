@@ -7,7 +7,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, getCameraFieldsFromActivity } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
@@ -76,7 +76,7 @@ export class FeedNowUseCase {
   async feedNow({ id, cloudId }: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     try {
       await this.cloud.send(feedNow(cloudId, seconds, speed))
-      this.devices.cameras.change(id, () => ({ feederDeviceState: 'feedRequested' }))
+      this.devices.cameras.change(id, () => getCameraFieldsFromActivity({ feederDeviceState: 'feedRequested' }))
     } catch (error) {
       AppLogger.d(`onFeedNow: Failed to request onFeedNow ${AppFailure.from(error).code ?? ''} ${error}`)
       throw error

@@ -22,9 +22,10 @@ export function PhotoOrVideoRequestProgress({ gestures }: { readonly gestures: M
 
 function Progress({ item }: { readonly item: GalleryItemModel }) {
   const id = item.device?.physicalDeviceIdentifier ?? ''
-  const cameras = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
+  const { records } = useDependency(LocalCamerasUseCase).cameras
+  const camera = useObservableValue(records, cameras => cameras?.find(each => each.id === id))
   const localState = useObservableValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
-  const status = getPhotoOrVideoRequestStatusLabel(cameras?.find(camera => camera.id === id)?.onDemandState, localState)
+  const status = camera && getPhotoOrVideoRequestStatusLabel(camera, localState)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.
   if (!status || status.tone === 'done') return null

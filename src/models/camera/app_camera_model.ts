@@ -78,10 +78,7 @@ export const AppCameraModel = z.object({
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: storedEnum(StatusKnowledge).or('awaited'),
-  /**
-   * When the device's status was received, in milliseconds. Rounded up to a full hour, since each change of a record is
-   * stored and renders its card.
-   */
+  /** When the device's status was received: see `getReceiptTimeMs`. */
   statusToldAt: createOptionalSchema(roundedDownNumberSchema),
   firmware: createOptionalSchema(z.string()),
   lastAvailableFirmware: createOptionalSchema(FirmwareModel),
@@ -98,6 +95,8 @@ export const AppCameraModel = z.object({
   videos: createOptionalSchema(roundedDownNumberSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
   lastSyncTimestamp: createOptionalSchema(roundedDownNumberSchema),
+  /** When `onDemandState` or `feederDeviceState` was received, or changed by a request of this user. */
+  activityReceivedAt: createOptionalSchema(roundedDownNumberSchema),
   onDemandState: storedEnum(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: storedEnum(OnDemandStateError).optional,
@@ -136,11 +135,31 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
 
 export const getCameraFieldsToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
+const hourMs = 3_600_000
+
+/**
+ * The current time in milliseconds, rounded up to a full hour, since each change of a record is stored and renders its
+ * card.
+ */
+export const getReceiptTimeMs = (): number => Math.ceil(Date.now() / hourMs) * hourMs
+
+/** Whether information that was received at this time is outdated: the device may have synced or got new batteries. */
+export const isOutdated = (receivedAt: number | undefined, now = Date.now()): boolean =>
+  receivedAt !== undefined && now - receivedAt >= hourMs
+
+/** Returns the fields that change when a device begins or ends an activity, such as a feeding. */
+export const getCameraFieldsFromActivity = <
+  T extends Partial<Pick<AppCameraModel, 'onDemandState' | 'onDemandError' | 'feederDeviceState'>>,
+>(
+  activity: T,
+) => ({ ...activity, activityReceivedAt: getReceiptTimeMs() })
+
 /** Returns the fields of a camera that change with a new device state, such as the progress of a photo request. */
 export const getCameraFieldsFromDeviceState = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
-  ...(deviceState?.onDemandState && {
-    onDemandState: deviceState.onDemandState,
-    onDemandError: deviceState.onDemandError === 'none' ? undefined : deviceState.onDemandError,
-  }),
+  ...(deviceState?.onDemandState &&
+    getCameraFieldsFromActivity({
+      onDemandState: deviceState.onDemandState,
+      onDemandError: deviceState.onDemandError === 'none' ? undefined : deviceState.onDemandError,
+    })),
   ...(deviceState?.newPhotoCounter !== undefined && { newPhotoCounter: deviceState.newPhotoCounter }),
 })

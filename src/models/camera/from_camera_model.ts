@@ -1,5 +1,5 @@
 import type { MediaType } from '../gallery/gallery_item_model'
-import type { AppCameraModel } from './app_camera_model'
+import { type AppCameraModel, getCameraFieldsFromActivity, getReceiptTimeMs } from './app_camera_model'
 import type { CameraModel } from './camera_model'
 import { type CameraPlanSummaryModel, transmissionFor } from './camera_plan_model'
 import { createCameraSubscriptionFromPlan } from './camera_subscription'
@@ -95,8 +95,6 @@ export function getCameraFieldsFromRegisteredDevice(camera: CameraModel) {
   } satisfies Partial<AppCameraModel>
 }
 
-const hourMs = 3_600_000
-
 /**
  * Returns the device properties that come from the device's status. Cameras, weather stations and feeders have
  * different properties.
@@ -104,7 +102,7 @@ const hourMs = 3_600_000
 export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
-    statusToldAt: Math.ceil(Date.now() / hourMs) * hourMs,
+    statusToldAt: getReceiptTimeMs(),
     firmware: status.firmwareVersion,
     signal: status.signalStrength,
     battery: status.batteryLevelBar,
@@ -120,7 +118,7 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
         sdCardFreeSpace: status.sdCardFreeSpace,
         images: status.sdCardCountOfImages,
         videos: status.sdCardCountOfVideos,
-        onDemandState: status.deviceState?.onDemandState,
+        ...getCameraFieldsFromActivity({ onDemandState: status.deviceState?.onDemandState }),
         newPhotoCounter: status.deviceState?.newPhotoCounter,
       } satisfies Partial<AppCameraModel>
     case 'weatherStation':
@@ -141,10 +139,11 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   }
 }
 
-export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
-  onDemandState: cameraStateByFeederState[feeder.onDemandState],
-  feederDeviceState: feeder.state,
-})
+export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) =>
+  getCameraFieldsFromActivity({
+    onDemandState: cameraStateByFeederState[feeder.onDemandState],
+    feederDeviceState: feeder.state,
+  })
 
 /**
  * Returns the fields of an `AppCameraModel` that come from the device's plan. If `plan` is undefined, the device has

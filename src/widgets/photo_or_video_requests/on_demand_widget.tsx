@@ -1,6 +1,7 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { LocalPhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
+import { type AppCameraModel, isOutdated } from '../../models/camera/app_camera_model'
 import type { OnDemandState } from '../../models/camera/current_camera_activity'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
@@ -26,9 +27,12 @@ const steps: Partial<Record<OnDemandState, Step>> = {
   photoUploaded: { sign: <Icon of={Check} size={16} />, text: texts.camerasODReady, tone: 'done' },
 }
 
-/** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
+/**
+ * Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show, or if
+ * the camera's state is outdated: the photo has long arrived then, or never will.
+ */
 export function getPhotoOrVideoRequestStatusLabel(
-  state: OnDemandState | undefined,
+  { onDemandState: state, activityReceivedAt }: Pick<AppCameraModel, 'onDemandState' | 'activityReceivedAt'>,
   moment: LocalPhotoOrVideoRequestState | undefined,
 ): Step | undefined {
   if (moment === 'sending') return { sign: ring, text: texts.sending }
@@ -36,7 +40,7 @@ export function getPhotoOrVideoRequestStatusLabel(
     const sign = <Icon of={state === 'onDemandTimeout' ? Clock : Hourglass} size={16} />
     return { sign, text: texts.camerasODTimeout, tone: 'problem' }
   }
-  return state && steps[state]
+  return state && !isOutdated(activityReceivedAt) ? steps[state] : undefined
 }
 
 export function OnDemandWidget({ step }: { readonly step: Step }) {

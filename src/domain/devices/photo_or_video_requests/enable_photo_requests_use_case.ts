@@ -1,5 +1,5 @@
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, getCameraFieldsFromActivity } from '../../../models/camera/app_camera_model'
 import { SettingsChangeQueue } from '../settings/settings_change_queue'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
 
@@ -20,6 +20,6 @@ export class EnablePhotoRequestsUseCase {
    */
   async turnOn(camera: AppCameraModel): Promise<void> {
     await this.settings.save(camera, { onDemand: true }, { canWait: false })
-    this.devices.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+    this.devices.cameras.change(camera.id, () => getCameraFieldsFromActivity({ onDemandState: 'onDemandPending' }))
   }
 }

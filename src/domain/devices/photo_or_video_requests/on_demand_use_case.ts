@@ -8,7 +8,7 @@ import { getMillisecondsSince } from '../../../kernel/clock'
 import { AppFailure, type DeviceRefusal } from '../../../kernel/failure'
 import { ForegroundPoller } from '../../../kernel/foreground_poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
-import { getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
+import { getCameraFieldsFromActivity, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
   isPhotoOrVideoRequestPending,
@@ -119,7 +119,7 @@ export class OnDemandUseCase {
   }
 
   #markRequested(id: string): void {
-    this.services.devices.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+    this.services.devices.cameras.change(id, () => getCameraFieldsFromActivity({ onDemandState: 'photoRequested' }))
   }
 
   #everyMs(isWatched: boolean): number | undefined {

@@ -9,7 +9,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, getCameraFieldsFromActivity } from '../../../models/camera/app_camera_model'
 import type { DeviceSettingsAndAppliedState } from '../../../models/camera/device_settings_from_server'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { LocalCamerasUseCase } from '../stored_on_phone/local_cameras_use_case'
@@ -206,4 +206,4 @@ function isChangedSince(change: SettingsModel, current: SettingsModel, seen: rea
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>
-  onDemandState === 'off' ? { onDemandState: 'onDemandPending' } : {}
+  onDemandState === 'off' ? getCameraFieldsFromActivity({ onDemandState: 'onDemandPending' }) : {}

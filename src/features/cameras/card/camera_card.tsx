@@ -143,10 +143,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  */
 function StatusLine({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
-  const requestStatus = getPhotoOrVideoRequestStatusLabel(
-    camera.onDemandState,
-    useLocalPhotoOrVideoRequestState(camera.id),
-  )
+  const requestStatus = getPhotoOrVideoRequestStatusLabel(camera, useLocalPhotoOrVideoRequestState(camera.id))
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })

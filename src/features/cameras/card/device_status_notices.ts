@@ -1,4 +1,4 @@
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
@@ -12,8 +12,6 @@ import { camerasTexts as texts } from '../cameras_texts'
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
-/** After this time, a status is outdated: the device may have synced or got new batteries since. */
-const outdatedAfterMs = hourMs
 
 interface Notice {
   readonly text: string
@@ -128,9 +126,7 @@ export function getLastSyncText(
   { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
   now = Date.now(),
 ): string {
-  if (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs) {
-    return texts.statusOld(spanText(now - statusToldAt))
-  }
+  if (statusToldAt !== undefined && isOutdated(statusToldAt, now)) return texts.statusOld(spanText(now - statusToldAt))
   if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced
   const syncedAt = convertTimestampToMs(lastSyncTimestamp)
   const ago = now - syncedAt

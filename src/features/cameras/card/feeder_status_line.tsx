@@ -6,7 +6,7 @@ import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { isHopperEmpty, needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
@@ -47,13 +47,15 @@ export function getFeederStatus(
   feeder: AppCameraModel,
   { events, calibration, isFeedingRequested }: FeederStatusContext,
 ): FeederStatus | undefined {
-  if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'inProgress' }
-  if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'inProgress' }
+  const { feederDeviceState, onDemandState }: Partial<AppCameraModel> = isOutdated(feeder.activityReceivedAt)
+    ? {}
+    : feeder
+  if (feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'inProgress' }
+  if (feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'inProgress' }
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration))
     return { text: texts.measuring, kind: 'inProgress' }
-  if (isFeedingRequested || feeder.feederDeviceState === 'feedRequested')
-    return { text: texts.requested, kind: 'inProgress' }
-  if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
+  if (isFeedingRequested || feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'inProgress' }
+  if (onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
   const problem = problems.find(([event]) =>
     event === 'emptyFeedLevel' ? isHopperEmpty(feeder, events) : events.includes(event),
   )
