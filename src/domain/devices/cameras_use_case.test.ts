@@ -147,6 +147,21 @@ it('keeps previous details if a request fails, and marks those it never had as u
   expect(shown()?.[1]?.imagePaths).toBeUndefined()
 })
 
+it.each([
+  ['lost', new AppFailure('timedOut', 'on purpose')],
+  ['complete', refused],
+])('says whether the connection has lost details: %s', async (state, failure) => {
+  const { [paths.plans]: plans } = responses
+  responses[paths.plans] = failure
+  await cameras.load()
+  await cameras.detailsLoaded
+  expect(cameras.lastDetails.value).toBe(state)
+  responses[paths.plans] = plans
+  await cameras.load()
+  await cameras.detailsLoaded
+  expect(cameras.lastDetails.value).toBe('complete')
+})
+
 it('stores for each device when its status was received, to the hour', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-01T10:20:00Z') })
   const load = async (time: string, work: () => Promise<unknown>) => {

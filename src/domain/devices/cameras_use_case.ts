@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { getCameraById, getCameras, getOnboardDate } from '../../cloud/api_calls/devices'
 import { getFeederStates } from '../../cloud/api_calls/feeders'
 import { getLatest } from '../../cloud/api_calls/gallery'
@@ -9,6 +10,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
+import type { ObservableValue } from '../../kernel/state'
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
@@ -51,6 +53,9 @@ export class CamerasUseCase {
   static readonly provided = provideWhileSignedIn(get => new CamerasUseCase(dependenciesOf(get)))
 
   #detailsLoaded: Promise<void> = Promise.resolve()
+  readonly #lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
+  /** How many requests for details the connection has lost. */
+  #lostRequests = 0
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
@@ -60,16 +65,26 @@ export class CamerasUseCase {
   }
 
   /**
+   * Whether the connection has lost some details of the last `load`. Emits after each load, when the details have arrived
+   * or couldn't be loaded.
+   */
+  get lastDetails(): ObservableValue<'complete' | 'lost'> {
+    return this.#lastDetails
+  }
+
+  /**
    * Loads all devices. Resolves without waiting for their details, such as statuses and plans. If the devices can't be
    * loaded, rejects and leaves the list as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
+    const lostBefore = this.#lostRequests
     const latest = this.#getLatest(signal)
     const { devices, response } = await this.#loadList(signal)
     const join = (fields: Fields) => signal?.aborted || response.mergeFields(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     this.#detailsLoaded = Promise.all(details).then(() => {
       if (signal?.aborted) return
+      this.#lastDetails.next(this.#lostRequests > lostBefore ? 'lost' : 'complete')
       void this.services.analytics?.updateUserProperties(
         getUserDevicesAnalyticsProperties(this.services.devices.cameras.records.value),
       )
@@ -249,6 +264,7 @@ export class CamerasUseCase {
       return await request
     } catch (error) {
       AppLogger.d(`Failed to load ${what}: ${error}`)
+      if (AppFailure.from(error).isConnectionFailure) this.#lostRequests++
       return undefined
     }
   }

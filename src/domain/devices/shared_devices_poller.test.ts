@@ -9,7 +9,10 @@ let received: Subject<void>
 let requestedAt: number
 let leave: () => void
 const loadingMs = 40_000
-const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve() }
+const lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
+const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve(), lastDetails }
+const connectivity = { isOnline: true }
+const markOutdated = vi.fn()
 const refresh = vi.fn(async () => {
   requestedAt = Date.now()
   useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
@@ -18,14 +21,18 @@ const refresh = vi.fn(async () => {
 beforeEach(() => {
   vi.useFakeTimers()
   refresh.mockClear()
+  markOutdated.mockClear()
   useCase.detailsLoaded = Promise.resolve()
+  lastDetails.next('complete')
+  connectivity.isOnline = true
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   received = new Subject()
   requestedAt = Date.now()
   const poller = new SharedDevicesPoller({
     useCase,
-    cameras: { refresh, isFresh: (forMs: number) => Date.now() - requestedAt < forMs },
+    cameras: { refresh, markOutdated, isFresh: (forMs: number) => Date.now() - requestedAt < forMs },
     invites: { load: async () => {} },
+    connectivity,
     lifeCycle: { state: lifeCycle },
     channel: { addHandler: () => () => {} },
     push: { received },
@@ -67,4 +74,26 @@ it.each([
 it('reloads the details of the devices before they are outdated while a page stays open', async () => {
   await vi.advanceTimersByTimeAsync(2 * 3_600_000)
   expect(refresh).toHaveBeenCalledTimes(4)
+})
+
+it('soon reloads details that the connection has lost, but at most once a minute', async () => {
+  await vi.advanceTimersByTimeAsync(200_000)
+  for (let second = 0; second < 60; second += 10) {
+    lastDetails.next('lost')
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  expect(refresh).toHaveBeenCalledTimes(2)
+  lastDetails.next('lost')
+  await vi.advanceTimersByTimeAsync(10_000)
+  lastDetails.next('complete')
+  await vi.advanceTimersByTimeAsync(80_000)
+  expect(refresh).toHaveBeenCalledTimes(2)
+})
+
+it('leaves lost details to the reload after a reconnect if the phone is offline', async () => {
+  connectivity.isOnline = false
+  lastDetails.next('lost')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(refresh).not.toHaveBeenCalled()
+  expect(markOutdated).toHaveBeenCalledOnce()
 })

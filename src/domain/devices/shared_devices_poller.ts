@@ -1,5 +1,7 @@
-import { throttle } from 'rxjs'
+import { EMPTY, switchMap, throttle, timer } from 'rxjs'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { Poller } from '../../kernel/poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -13,6 +15,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   useCase: get(CamerasUseCase),
   cameras: get(CamerasBloc),
   invites: get(DeviceSharingInvitationsBloc),
+  connectivity: get(ConnectivityUseCase),
   lifeCycle: get(AppLifeCycle),
   channel: get(ChannelProvider),
   push: get(PushNotificationService),
@@ -20,6 +23,9 @@ const dependenciesOf = (get: DependencyGetter) => ({
 
 /** After this time, the poller also reloads the details of the devices. After an hour, the cards call them outdated. */
 const detailsFreshForMs = 30 * 60_000
+
+/** On a weak connection, each reload may lose some details. So there is a pause between reloads for this reason. */
+const lostDetailsPauseMs = 60_000
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
@@ -60,7 +66,23 @@ export class SharedDevicesPoller {
     const notifications = this.services.push.received
       .pipe(throttle(reload, { leading: true, trailing: true }))
       .subscribe()
+    // The page itself has just loaded the devices.
+    let reloadedAt = Date.now()
+    const repeats = this.services.useCase.lastDetails
+      .pipe(
+        switchMap(details =>
+          details === 'lost' ? timer(lostDetailsPauseMs - getMillisecondsSince(reloadedAt)) : EMPTY,
+        ),
+      )
+      .subscribe(() => {
+        reloadedAt = Date.now()
+        // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
+        this.services.cameras.markOutdated()
+        const isVisible = this.services.lifeCycle.state.value === 'resumed'
+        if (isVisible && this.services.connectivity.isOnline) void this.services.cameras.refresh('after')
+      })
     return () => {
+      repeats.unsubscribe()
       notifications.unsubscribe()
       visits.unsubscribe()
       poller.dispose()
