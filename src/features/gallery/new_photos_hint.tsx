@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { combineLatest } from 'rxjs'
 import * as z from 'zod/mini'
 import {
   BreadCrumbProvider,
@@ -17,7 +18,7 @@ const isHintShown = definePreferenceForAllUsers('is_coach_mark_shown', z.boolean
 
 /**
  * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has
- * scrolled down.
+ * scrolled down, but not while they select photos: the list isn't reloaded then.
  */
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const statusEvents = useDependency(BreadCrumbProvider)
@@ -26,9 +27,11 @@ export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLEle
   const [isDue, setIsDue] = useState(false)
   useEffect(() => {
     if (isShown) return
-    const subscription = statusEvents.eventsByDevice.subscribe(events => {
+    const changes = combineLatest([statusEvents.eventsByDevice.pipe(), gallery.selection.chosen.pipe()])
+    const subscription = changes.subscribe(([events, chosen]) => {
       const isFurtherDown = gallery.scrollPosition !== undefined && gallery.indexOf(gallery.scrollPosition.guid) > 0
-      if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
+      if (chosen) setIsDue(false)
+      else if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
     })
     return () => subscription.unsubscribe()
   }, [statusEvents, gallery, isShown])
