@@ -169,7 +169,7 @@ export class LinkAndNotificationOpener {
         if (found !== undefined) return await handler.open(get, found, source)
       }
       AppLogger.e('Deep link parsing failed')
-      this.services.feedback.showMessage(texts.linkUnknown, { type: 'error' })
+      this.services.feedback.showMessage(texts.linkUnknown, { type: 'error', staticText: true })
     } catch (error) {
       AppLogger.w(`A link didn't open: ${error}`)
       // The user sees why the home has closed.

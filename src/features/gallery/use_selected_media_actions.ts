@@ -49,7 +49,7 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
 
   const share = async () => {
     analytics.track('Gallery_Select Media_Share')
-    if (selection.count > selection.items.length) feedback.showMessage(texts.sharingNeedsFewer)
+    if (selection.count > selection.items.length) feedback.showMessage(texts.sharingNeedsFewer, { staticText: true })
     else await shareMedia(selection.items)
   }
 

@@ -35,7 +35,7 @@ export const deepLinkHandlers = [
       const [feedback, analytics] = [get(Feedback), get(AnalyticsUseCase)]
       const isTool = link.markerId.split('_')[0] === 'MapTools'
       if (!get(Gatekeeper).isOn(isTool ? 'mapTools' : 'mapMarkers')) {
-        feedback.showMessage(isTool ? texts.toolsDisabled : texts.markerDisabled, { type: 'error' })
+        feedback.showMessage(isTool ? texts.toolsDisabled : texts.markerDisabled, { type: 'error', staticText: true })
         return
       }
       try {
