@@ -44,7 +44,7 @@ test.describe('with an unreliable connection', () => {
     await expect(page.locator('h1', { hasText: 'of 400' })).toBeVisible()
     await cloud.mend()
     await page.getByRole('button', { name: 'Try again' }).click()
-    await expect(page.getByText('No photos yet')).toBeVisible()
+    await expect(page.getByText('No photos', { exact: true })).toBeVisible()
   })
 
   test('doesn’t claim that photos are still there if the server may have deleted them', async ({ page }) => {

@@ -5,7 +5,7 @@ import { formatSharedCameraNames } from './bulk_media_action_texts'
 
 export const galleryTexts = defineTexts({
   galleryNewMediaAvailable: 'New photos are here',
-  galleryTapToRefresh: 'Tap “Gallery” again to see them.',
+  galleryTapToRefresh: 'Tap “Gallery” again to go to the top.',
 
   gallery: 'Gallery',
   mediaCount: (count: number, videos?: number) => formatPhotoAndVideoCount({ count, videos }),
@@ -17,7 +17,7 @@ export const galleryTexts = defineTexts({
   galleryRefreshError: 'New photos didn’t load.',
   galleryRestError: 'The other photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
-  emptyTitle: 'No photos yet',
+  emptyTitle: 'No photos',
   emptyHint: 'They show up here when a camera sees something.',
   pickPhoto: 'Choose a photo',
   notPickable: 'Its photo hasn’t come yet. Choose another one.',

@@ -14,7 +14,7 @@ export const trashTexts = defineTexts({
   deletedMediaPageTitle: 'Deleted photos',
   deletedMediaRetentionBanner: 'Photos stay here for a while. Then they’re gone for good.',
   failed: 'Your deleted photos didn’t load',
-  emptyTitle: 'Nothing deleted',
+  emptyTitle: 'Nothing here',
   emptyHint: 'Photos you delete stay here for a while.',
 
   actionRestore: 'Restore',

@@ -22,7 +22,7 @@ export const mediaActionsTexts = defineTexts({
   hq: {
     request: { photo: 'Get HD photo', fourK: 'Get 4K photo', video: 'Get HD video' },
     pending: { photo: 'HD requested', fourK: '4K requested', video: 'Video requested' },
-    complete: { photo: 'This is the HD photo', fourK: 'This is the 4K photo', video: 'This is the HD video' },
+    complete: { photo: 'HD photo received', fourK: '4K photo received', video: 'HD video received' },
     failed: {
       photo: 'The camera couldn’t send the HD photo.',
       fourK: 'The camera couldn’t send the 4K photo.',

@@ -30,8 +30,8 @@ export const mediaDetailsTexts = defineTexts({
 
   information: 'Information',
   triggeredZone: (zone: number) => `Triggered in zone ${zone}`,
-  weatherUnavailableData: 'There’s no weather for this photo.',
-  weatherUnavailableLocation: 'Set the camera’s location to see the weather with its next photos.',
+  weatherUnavailableData: 'The weather at the time isn’t available.',
+  weatherUnavailableLocation: 'Photos come with the weather once the camera has a location.',
   pressure: { rising: 'rising', steady: 'steady', falling: 'falling' },
   badges: {
     video: 'Video preview',

@@ -24,7 +24,7 @@ const texts = defineTexts({
   tags: 'Tags',
   tagsAdd: 'Add tags',
   tagsDeleteTitle: (tag: string) => `Remove “${tag}”?`,
-  tagsDeleteContent: 'It’ll be removed from this photo only, for everyone who sees it.',
+  tagsDeleteContent: 'It’ll be removed for everyone, but only from this photo or video.',
   actionDelete: 'Remove',
   saving: { done: 'The tags are saved.', failed: 'The tags weren’t saved. Try again.' },
 })
