@@ -52,10 +52,12 @@ test('shows the built-in world map and all objects when no server can be reached
 test.describe('when a file of the map engine is missing', () => {
   test.use({ expectedErrors: [/Worker failed to load/] })
 
-  test('reports that the map can’t be drawn, and draws it when the file is available', async ({ page: phone }) => {
+  test('reports that a part of the map is missing, and draws it when the file is available', async ({
+    page: phone,
+  }) => {
     await phone.route(/maplibre-gl-worker/, route => route.abort())
     await openMap(phone)
-    await expect(phone.getByRole('status')).toContainText('can’t be drawn')
+    await expect(phone.getByRole('status')).toContainText('can be drawn yet')
     await phone.unroute(/maplibre-gl-worker/)
     await expect.poll(() => shownPins(phone)).toContain('feeder')
     await expect(phone.getByRole('status')).toBeHidden()

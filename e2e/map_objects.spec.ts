@@ -380,7 +380,7 @@ test('shows only the stored markers to a user whose markers the server refuses',
   await marker.waitFor()
   await refuse()
   await marker.press('Enter')
-  await expect(page.getByText('More details come with a camera’s plan.')).toBeVisible()
+  await expect(page.getByText('More details come with a camera’s active plan.')).toBeVisible()
 })
 
 test('continues a recorded path after a restart, and shares it with another user by link', async ({

@@ -65,7 +65,7 @@ export const mapTexts = defineTexts({
   },
   /** `additions` are the layers that only users with a plan have. */
   withPlan: (additions: readonly ('land owners' | 'contour lines' | 'weather')[]) =>
-    `A plan adds ${additions.join(', ').replace(/, (?=[^,]*$)/, ' and ')}.`,
+    `An active plan adds ${additions.join(', ').replace(/, (?=[^,]*$)/, ' and ')}.`,
 
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
   mapPrivateLandsConnectionError: 'This land didn’t load',
@@ -107,9 +107,9 @@ export const mapTexts = defineTexts({
   mapConfirmWithoutAngle: 'Save without direction',
   heading: (degrees: number) => `${degrees}°`,
   placeSaved: 'New location saved.',
-  placeWaiting: 'The new location isn’t sent yet. The app keeps trying.',
-  placeWaitingOnFullPhone: 'The new location isn’t sent yet. Keep the app open.',
-  placeNotSaved: 'The new location wasn’t saved. Try again.',
+  placeWaiting: 'Not sent yet. The app keeps trying.',
+  placeWaitingOnFullPhone: 'Not sent yet. Keep the app open.',
+  placeNotSaved: 'It wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',
   clearSearch: 'Clear',

@@ -29,10 +29,10 @@ export const mapShapeTexts = defineTexts({
   units: { yards: 'Yards', feet: 'Feet', miles: 'Miles', meters: 'Meters', kilometers: 'Kilometers' },
   chooseUnit: (value: string) => `${value}. Choose a unit`,
 
-  walkTip: 'Keep the app open while you walk. The screen stays on.',
+  walkTip: 'Keep the app open and the screen on while you walk.',
   walkWaitsForGps: 'Waiting for GPS…',
   walkLacksGps: 'No GPS yet. Wait under open sky, or allow precise location in the phone’s settings.',
-  walkWaits: 'Your walk is paused. Resume it, or save it.',
+  walkWaits: 'Your walk is paused. Resume or finish it.',
   startWalk: 'Start',
   pause: 'Pause',
   resume: 'Resume',

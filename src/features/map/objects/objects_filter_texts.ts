@@ -5,7 +5,7 @@ export const mapObjectsFilterTexts = defineTexts({
   more: 'More',
   selectAll: 'Select all',
   selectNone: 'Select none',
-  byDate: 'Only from certain days',
+  byDate: 'Only added on certain days',
   from: 'From',
   to: 'Until',
   wrongDates: 'The first day comes after the last. Until that’s changed, the map shows all days.',

@@ -6,8 +6,8 @@ export const mapObjectTexts = defineTexts({
   tools: 'Draw or measure',
   filter: 'Choose what the map shows',
   noPlan: {
-    title: 'This needs a plan',
-    message: 'Markers, lines, areas and the wind come with a camera’s plan. Choose one under “Cameras”.',
+    title: 'This needs an active plan',
+    message: 'Markers, lines, areas and the wind come with a camera’s active plan. Start one under “Cameras”.',
   },
   noCamera: {
     title: 'This needs a camera',
@@ -118,7 +118,7 @@ export const mapObjectTexts = defineTexts({
   discardUnclear: 'No answer came when you saved, so it may be saved already. The map will show it.',
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
-  detailsNeedPlan: 'More details come with a camera’s plan.',
+  detailsNeedPlan: 'More details come with a camera’s active plan.',
 
   shareMessage: (user: string, object: string, link: string) =>
     user ? `${user} shared “${object}” with you: ${link}` : `“${object}” for you: ${link}`,

@@ -2,7 +2,7 @@ import { defineTexts } from '../../../kernel/texts'
 
 export const receivedMapObjectTexts = defineTexts({
   copied: 'It’s yours now',
-  copiedWithoutPhotos: 'It’s yours now, but its photos didn’t come along.',
+  copiedWithoutPhotos: 'It’s yours now, but photos are missing.',
   notCopied: 'The copy wasn’t saved. Try again.',
   sameObject: {
     title: 'You already have this',
