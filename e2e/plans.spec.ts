@@ -425,7 +425,7 @@ test('sells no video for a camera whose plan was paused on another phone', async
   await cloud.pausePlan('Cabin Trail')
   await page.getByRole('menuitem', { name: 'Video' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('Starts again on')
-  await expect(page.getByText('Cabin Trail needs a running plan for this')).toBeVisible()
+  await expect(page.getByText('Cabin Trail needs an active plan for this')).toBeVisible()
   expect(await amounts()).toEqual([])
 })
 

@@ -125,7 +125,7 @@ export const plansTexts = defineTexts({
     message: 'Start it again first. Then you can add live view.',
   },
   notWithoutPlan: {
-    title: 'This camera has no running plan',
+    title: 'This camera has no active plan',
     message: 'It can’t send videos without one. Look at its plan first.',
   },
   cardReplaced: 'Your payment card has changed. Check it before you pay.',

@@ -160,7 +160,7 @@ export const settingsTexts = defineTexts({
     noSetting: (names: string) => `Without this setting: ${names}`,
     otherValues: (names: string) => `With other choices: ${names}`,
     otherModel: (names: string) => `Other models: ${names}`,
-    noPlan: (names: string) => `Without a plan: ${names}`,
+    noPlan: (names: string) => `Without an active plan: ${names}`,
     notAllowed: (names: string) => `You can only view: ${names}`,
     unknownSettings: (names: string) => `Settings didn’t load: ${names}`,
   },

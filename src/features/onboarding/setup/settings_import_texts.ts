@@ -5,7 +5,7 @@ export const settingsImportTexts = defineTexts({
   intro: 'Copy the settings of a camera you’re happy with.',
   failed: 'Your cameras didn’t load',
   none: 'No other camera has settings to copy',
-  noneHint: 'Only your own cameras with a plan can be copied from.',
+  noneHint: 'You can copy from any camera you can edit while its plan is active.',
   question: (name: string) => `Copy from ${name}?`,
   nothing: 'These two have no setting in common.',
   action: 'Copy',

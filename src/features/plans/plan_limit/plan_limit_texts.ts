@@ -6,7 +6,7 @@ export const planLimitTexts = defineTexts({
     `${device} can’t send the ${isVideo ? 'video' : 'photo'} now. Ask again to see why.`,
   limitOfOwner: (device: string) => `${device} can’t send this now. Ask its owner to check the plan.`,
   videoOfOwner: (device: string) => `The plan of ${device} doesn’t include this video. Only its owner can buy more.`,
-  needsPlan: (device: string) => `${device} needs a running plan for this.`,
+  needsPlan: (device: string) => `${device} needs an active plan for this.`,
   planNotLoaded: 'The plan didn’t load. Try again.',
 
   photoLimitTitle: 'No photos left',
