@@ -172,7 +172,7 @@ test('continues the chat only in the window where it was opened last', async ({ 
   const other = await context.newPage()
   await other.goto('/')
   await openChat(other)
-  const otherWindowMessage = /open in another window/
+  const otherWindowMessage = /opened in another window/
   await expect(page.getByText(otherWindowMessage)).toBeVisible()
   await ask(other, 'Which window is it?')
   await expect(messages(other).getByText('“Which window is it?”')).toBeVisible()

@@ -16,13 +16,13 @@ export const supportChatTexts = defineTexts({
   connecting: 'Connecting…',
   offline: 'You’re offline. What you write is sent when you’re back.',
   error: {
-    notAuthenticated: 'Support couldn’t tell who you are. Tap to try again.',
-    authFailure: 'Support couldn’t tell who you are. Tap to try again.',
+    notAuthenticated: 'The chat isn’t working right now. Tap to try again.',
+    authFailure: 'The chat isn’t working right now. Tap to try again.',
     connectionLost: 'No connection to Support. Tap to try again.',
     responseTimeout: 'No answer came. Ask again, or tap to check once more.',
-    handoverFailed: 'Nobody could be reached. Try again in a moment.',
-    cancelHandoverFailed: 'We’re still looking. Try again.',
-    openElsewhere: 'The chat is open in another window. Tap to continue here.',
+    handoverFailed: 'Nobody could be reached. Tap “Talk to a person” again.',
+    cancelHandoverFailed: 'We’re still looking. Tap “Stop looking” again.',
+    openElsewhere: 'The chat was opened in another window. Tap to continue here.',
   },
 
   chip: {
@@ -39,7 +39,7 @@ export const supportChatTexts = defineTexts({
     connectingToAgent: 'Looking for someone who can help',
     agentJoined: 'A person has joined',
     agentSessionEnded: 'The person has left. The assistant takes over.',
-    handoverTimeout: 'Nobody is free right now. Try again later.',
+    handoverTimeout: 'Nobody was free. Try again later.',
     handoverFailed: 'Nobody could be reached. Try again in a moment.',
     ticketCreated: 'We’ve noted your question. You’ll hear from us by email.',
     historyDivider: 'Earlier messages',
