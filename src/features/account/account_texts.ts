@@ -47,7 +47,8 @@ export const accountTexts = defineTexts({
 
   validatorNonEmpty: 'Fill this in.',
   validatorName: 'Use 2 to 30 letters and digits. Put . _ - ’ only between them.',
-  validatorPassword: 'At least 8 characters, with a capital letter, a digit and a special character.',
+  validatorPassword:
+    'At least 8 characters, with a capital letter from A to Z, a digit, and a special character such as ! or #.',
 
   appSettingsTitle: 'App settings',
   appSettingsTabs: { general: 'General', display: 'Display' },

@@ -26,7 +26,7 @@ export const helpTexts = defineTexts({
     formHintText: 'What did you do, and what happened?',
     warningMessage: 'We don’t answer reports. If you need help, call or email us.',
     disclaimerMessage:
-      'Your name, your email, how many devices and plans you have, this phone’s model and the app’s log are sent with it.',
+      'Your name, email and account number, how many devices and plans you have, this phone’s model and the app’s log are sent with it.',
     send: 'Send',
     noInternetConnectionError: 'You’re offline. Send it when you have a connection.',
     unclearError: 'No answer came. Your report may have arrived already.',
@@ -34,12 +34,12 @@ export const helpTexts = defineTexts({
     confirmedSubTitle: 'Your report has arrived. It helps us make the app better.',
     discard: {
       title: 'Discard your report?',
-      message: 'Nothing has been sent yet.',
+      message: 'What you’ve written will be lost.',
       action: 'Discard',
     },
     stopSending: {
       title: 'Stop sending?',
-      message: 'Your report hasn’t arrived yet.',
+      message: 'Your report may not have arrived yet.',
       decline: 'Keep sending',
       action: 'Stop',
     },

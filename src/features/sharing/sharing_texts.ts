@@ -6,7 +6,7 @@ export const sharingTexts = defineTexts({
   statesFailed: 'Your sharing list didn’t load',
   camerasLoadError: 'Your devices didn’t load',
   camerasEmptyTitle: 'No devices to share yet',
-  camerasEmptyHint: 'You can share your own devices once they have a plan.',
+  camerasEmptyHint: 'You can share your own devices once they have an active plan.',
   shareCameraNoMySharedCameras: 'Only you can see it',
   shareCameraNoForeignCameras: 'Nothing is shared with you',
   shareCameraNoForeignCamerasHint: 'When someone shares a device with you, it shows up here.',
@@ -19,10 +19,10 @@ export const sharingTexts = defineTexts({
   removeNamed: (name: string) => `Remove ${name}`,
 
   removeTitle: 'Remove access?',
-  removeMessage: (email: string, name: string) => `${email} won’t see “${name}” anymore.`,
+  removeMessage: (email: string, name: string) => `“${name}” won’t be shared with ${email} anymore.`,
   actionRemove: 'Remove',
-  removed: (email: string, name: string) => `${email} no longer sees “${name}”.`,
-  notRemoved: (email: string, name: string) => `${email} still sees “${name}”. Try again.`,
+  removed: (email: string, name: string) => `“${name}” is no longer shared with ${email}.`,
+  notRemoved: (email: string, name: string) => `“${name}” is still shared with ${email}. Try again.`,
   leaveTitle: 'Remove device?',
   leaveMessage: (name: string) =>
     `You won’t see “${name}” or anything from it anymore. Its owner can share it with you again.`,
@@ -56,7 +56,7 @@ export const sharingTexts = defineTexts({
   notShared: (names: string) => `“${names}” wasn’t shared. Try again.`,
   discardShare: {
     title: 'Discard the addresses?',
-    message: 'Nothing has been shared with them yet.',
+    message: 'What you’ve entered will be lost.',
     action: 'Discard',
   },
 })

@@ -56,7 +56,7 @@ export const signInTexts = defineTexts({
   signUpReenterPassword: 'Password again',
   signUpPasswordTextHint: {
     numbers: 'A digit',
-    capitalLetter: 'A capital letter',
+    capitalLetter: 'A capital letter from A to Z',
     letterLength: 'At least 8 characters',
     specialCharacters: 'A special character, such as ! or #',
   },

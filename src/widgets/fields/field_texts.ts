@@ -5,7 +5,7 @@ export const fieldTexts = defineTexts({
   country: (name: string) => `Country: ${name}`,
   chooseCountry: 'Choose your country',
   search: 'Search',
-  noCountry: 'No country has this name or code.',
+  noCountry: 'Nothing found. Try the English name, or a code such as +49.',
   validatorNonEmpty: 'Enter your phone number.',
   validatorNonValidPhone: 'This number doesn’t fit the country. Check both.',
   showPassword: 'Show password',
