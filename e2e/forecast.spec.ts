@@ -36,7 +36,7 @@ test('selects an hour of the forecast by swiping, and keeps the peak date if a c
   await page.getByRole('slider', { name: 'Month' }).fill('10')
   await cloud.break({ match: 'estrous-date', status: 400 })
   await page.getByRole('button', { name: 'Save' }).tap()
-  await expect(page.getByText('The forecast still uses the old one')).toBeVisible()
+  await expect(page.getByText('The peak date wasn’t saved')).toBeVisible()
   await cloud.mend()
   // Visiting another page hasn't reset the selection to the initial hour (`label`).
   await expect(selectedHour).not.toHaveAttribute('aria-label', label)

@@ -67,5 +67,5 @@ export const forecastTexts = defineTexts({
   edit: 'Edit',
   save: 'Save',
   dateSaved: 'Peak date saved.',
-  dateNotSaved: 'The peak date wasn’t saved. The forecast still uses the old one.',
+  dateNotSaved: 'The peak date wasn’t saved. Try again.',
 })

@@ -10,7 +10,7 @@ export const photoCountTrackerTexts = defineTexts({
   overviewFailed: 'The overview didn’t load. Try again.',
   empty: 'No photos here.',
   emptyFiltered: 'No photos here match the filter.',
-  older: 'Swipe to see older ones.',
+  older: 'Swipe to look further back.',
   tips: {
     graph: 'Tap a chart to see its numbers.',
     table: 'Tap the numbers to see the chart again.',

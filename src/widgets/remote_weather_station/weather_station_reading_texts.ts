@@ -9,7 +9,7 @@ export const weatherStationReadingTexts = defineTexts({
   precipitation: 'Humidity',
   airPressure: 'Air pressure',
   rainfall: 'Rain',
-  weatherRange: 'Lowest and highest today',
+  weatherRange: 'Lowest and highest of the day',
   measured: (time: string) => `Measured ${time}`,
   weatherEmptyState: 'No readings yet',
   unknown: '-',

@@ -23,7 +23,7 @@ export const weatherTexts = defineTexts({
   rain: 'Chance of rain',
   humidity: 'Humidity',
 
-  weatherThisWeek: 'This week',
+  weatherThisWeek: 'Coming days',
   chanceOfRain: (percent: string) => `${percent} chance of rain`,
 
   weatherMoonPhases: 'Moon',
