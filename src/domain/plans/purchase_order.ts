@@ -8,7 +8,10 @@ import { definePaymentRecord } from './pending_payment_store'
 const SingleVideo = z.object({
   /** The gallery item whose full video is ordered. Undefined if the camera records a new video. */
   item: z.optional(z.object({ imageGuid: z.string(), deviceId: z.number(), oldApi: z.boolean() })),
-  /** For a new video: the camera's `onDemandState` before the order. */
+  /**
+   * For a new video: the camera's `onDemandState` before the order. The state "photoUploaded" may come from an earlier
+   * request. So it only proves that the order was accepted if the state was a different one before.
+   */
   previousState: z.optional(z.string()),
 })
 export type SingleVideo = z.infer<typeof SingleVideo>

@@ -56,7 +56,10 @@ export class TrashUseCase {
     return (await this.#send(apiCall, signal)) || this.#areAsWanted(action, images, signal)
   }
 
-  /** Resolves to false if the media aren't in the trash. That's also the case if the same request arrives twice. */
+  /**
+   * Resolves to false if the server refuses the change because some of the media aren't in the trash. Then check where
+   * they are: if an earlier response was lost, the change may already have been applied.
+   */
   async #send(apiCall: ApiCall<void>, signal: AbortSignal | undefined): Promise<boolean> {
     try {
       await this.cloud.send(apiCall, { signal })

@@ -6,7 +6,7 @@ import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 
 type Powered = Pick<AppCameraModel, 'battery' | 'externalBatteryLevel'>
 
-/** Upper limit of each level in percent. */
+/** The percentage that the app shows for each level. The two lowest levels both show 5%. */
 export const batteryPercentByLevel: Readonly<Record<BatteryLevel, number | undefined>> = {
   level75: 100,
   level55: 75,

@@ -13,7 +13,8 @@ interface ZoomablePictureProps {
 
 /**
  * Lets the user enlarge a picture with two fingers or a double tap. The browser scrolls the enlarged picture. At its
- * edge, a swipe scrolls the surrounding element, for example to the next picture.
+ * edge, a swipe scrolls the surrounding element, for example to the next picture. Components that don't leave the
+ * scrolling to the browser, such as the viewer for photos and videos, use the calculations in `zoom.ts` instead.
  */
 export function ZoomablePicture({ className = '', children }: ZoomablePictureProps) {
   const frame = useRef<HTMLDivElement>(null)

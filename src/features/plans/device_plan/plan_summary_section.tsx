@@ -291,7 +291,7 @@ function activationStateOf({
 
 interface ActivateProps {
   readonly camera: AppCameraModel
-  /** Returns whether photos are being moved, so that the device can't be activated yet. */
+  /** Checks whether the activation has to wait for photos that are being moved. If so, the button only shows a notice. */
   readonly isMoving: typeof hasPhotosBeingMoved
 }
 
