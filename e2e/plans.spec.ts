@@ -28,6 +28,13 @@ async function fillCard(page: Page, number: string): Promise<void> {
   await form.getByRole('button', { name: 'Save card' }).tap()
 }
 
+/** Answers the question whether to pay with the new card, which the app asks after the form. */
+const payWithNewCard = (page: Page, amount: string) =>
+  page
+    .getByRole('dialog', { name: `Pay ${amount} with Visa •••• 1111?` })
+    .getByRole('button', { name: 'Pay', exact: true })
+    .tap()
+
 /** Signs in a user who has a payment card, and opens the price overview of the unlimited plan for Beaver Pond. */
 async function chooseUnlimited(page: Page, card: string): Promise<void> {
   await cloud.setWallet(user, [card])
@@ -192,7 +199,7 @@ test.describe('a payment whose result is shown offline', () => {
 
 test('asks for another card if the bank declines one or if it is about to expire', async ({ page }) => {
   await chooseUnlimited(page, '0003')
-  await pay(page)
+  const price = await pay(page)
   await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 0004')
@@ -201,7 +208,8 @@ test('asks for another card if the bank declines one or if it is about to expire
   await payButton(page).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Replace card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
-  // With the new card, the payment continues without another tap on “Pay”, since the user has already confirmed it.
+  // The user has already confirmed the purchase, so the app only asks about the card.
+  await payWithNewCard(page, `$${price}`)
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await cloud.charges()).toHaveLength(1)
 })
@@ -253,13 +261,14 @@ test('cancels live view only after the new plan is paid, and keeps a promo code 
   await page.getByRole('textbox', { name: 'Promo code' }).fill('later10')
   await page.getByRole('button', { name: 'Apply' }).tap()
   await page.getByRole('dialog', { name: 'Code accepted' }).getByRole('button', { name: 'OK' }).tap()
-  await pay(page)
+  const price = await pay(page)
   await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await expect.poll(async () => (await cloud.plan('Creek Crossing')).hasLiveView).toBe(true)
 
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
+  await payWithNewCard(page, `$${price}`)
   await page.getByRole('button', { name: 'Leave' }).tap()
   // All pages of the purchase close, because the list of plans would offer the same plan again.
   await expect(page.getByTestId('plan_head')).toBeVisible()
@@ -299,6 +308,7 @@ test('asks for an unpaid bill to be paid before anything else', async ({ page })
   await cloud.break({ match: 'repay-arrears', line: 'lost' })
   await page.getByRole('button', { name: 'Pay with another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
+  await payWithNewCard(page, '$8')
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
   expect(await amounts()).toEqual([8])
@@ -375,7 +385,7 @@ test('offers to pay an unpaid bill after the card was replaced', async ({ page }
   await cloud.setWallet(user, ['0003'], 8)
   await page.getByRole('button', { name: 'Replace card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
-  await page.getByRole('dialog', { name: 'Pay $8 now?' }).getByRole('button', { name: 'Pay', exact: true }).tap()
+  await payWithNewCard(page, '$8')
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   expect(await amounts()).toEqual([8])
 })
@@ -695,6 +705,7 @@ test('pays a device’s unpaid charge with a new card, and redeems a promo code'
   await expect(page.getByRole('button', { name: 'Replace card' })).toBeHidden()
   await page.getByRole('button', { name: 'Pay with another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
+  await payWithNewCard(page, '$8')
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   expect(await amounts()).toEqual([8])
   await expect(page.getByRole('button', { name: 'Replace card' })).toBeVisible()

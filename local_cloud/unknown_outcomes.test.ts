@@ -319,7 +319,8 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a paid bill': [
     async ({ debts }) => {
       await debts.load()
-      const result = await debts.pay(debts.state.value.data?.amount)
+      const { amount, card } = debts.state.value.data ?? {}
+      const result = card && (await debts.pay(amount, card))
       if (result !== 'paid') throw new Error(`The bill wasn’t paid: ${result}`)
     },
     checkPaymentStatus,

@@ -51,8 +51,8 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay(8)],
-  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay(8)],
+  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay(8, card)],
+  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay(8, card)],
 ])('charges once although the bank takes 70 s and %s', async (_, payAgain) => {
   const phone = setUp({ bankS: 70 })
   phone.repayArrears.mockImplementationOnce(async () => {
@@ -60,7 +60,7 @@ it.each([
     await waitMilliseconds(30_000)
     throw connectionLost
   })
-  const first = phone.debts.pay(8)
+  const first = phone.debts.pay(8, card)
   await vi.advanceTimersByTimeAsync(10_000)
   const second = payAgain(phone)
   await vi.advanceTimersByTimeAsync(80_000)
@@ -70,7 +70,7 @@ it.each([
 
 it('charges once if two windows pay at the same moment', async () => {
   const { start, repayArrears } = setUp({ bankS: 30 })
-  const payments = Promise.all([start().pay(8), start().pay(8)])
+  const payments = Promise.all([start().pay(8, card), start().pay(8, card)])
   await vi.advanceTimersByTimeAsync(60_000)
   await expect(payments).resolves.toEqual(['paid', 'paid'])
   expect(repayArrears).toHaveBeenCalledOnce()
@@ -79,29 +79,29 @@ it('charges once if two windows pay at the same moment', async () => {
 it('distinguishes a refused card from a payment that was never sent or got lost', async () => {
   const { debts, repayArrears, checkPaymentStatus } = setUp()
   repayArrears.mockRejectedValueOnce(refusal)
-  await expect(debts.pay(8)).resolves.toBe('refused')
+  await expect(debts.pay(8, card)).resolves.toBe('refused')
   checkPaymentStatus.mockRejectedValueOnce(connectionLost)
-  await expect(debts.pay(8)).resolves.toBe('notPaid')
+  await expect(debts.pay(8, card)).resolves.toBe('notPaid')
   expect(repayArrears).toHaveBeenCalledOnce()
   repayArrears.mockRejectedValueOnce(connectionLost)
-  const lost = debts.pay(8)
+  const lost = debts.pay(8, card)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(lost).resolves.toBe('notPaid')
-  await expect(debts.pay(8)).resolves.toBe('paid')
+  await expect(debts.pay(8, card)).resolves.toBe('paid')
 })
 
 it('pays a debt that only shows in a device’s plan, but nothing that is already settled', async () => {
   const settled = setUp({ owes: false })
-  await expect(settled.debts.pay(undefined)).resolves.toBe('paid')
+  await expect(settled.debts.pay(undefined, card)).resolves.toBe('paid')
   expect(settled.repayArrears).not.toHaveBeenCalled()
   const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
-  await expect(ofDevice.debts.pay(undefined)).resolves.toBe('paid')
+  await expect(ofDevice.debts.pay(undefined, card)).resolves.toBe('paid')
   expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
 })
 
 it('reports the result of a payment that was pending when the app was closed', async () => {
   const { debts, start, repayArrears } = setUp({ bankS: 30 })
-  void debts.pay(8).catch(() => {})
+  void debts.pay(8, card).catch(() => {})
   await vi.advanceTimersByTimeAsync(1000)
   debts.dispose()
   const next = start()
@@ -116,7 +116,10 @@ it('reports the result of a payment that was pending when the app was closed', a
 it('charges the chosen card, but nothing if another bill has become due since the amount was shown', async () => {
   const { bill, debts, repayArrears } = setUp()
   bill.amount = 20
-  await expect(Promise.all([debts.pay(8), debts.pay(8)])).resolves.toEqual([{ newAmount: 20 }, { newAmount: 20 }])
+  await expect(Promise.all([debts.pay(8, card), debts.pay(8, card)])).resolves.toEqual([
+    { newAmount: 20 },
+    { newAmount: 20 },
+  ])
   expect(repayArrears).not.toHaveBeenCalled()
   expect(debts.state.value.data?.amount).toBe(20)
   const otherCard = { cardId: 'mastercard' } as CardModel
@@ -127,11 +130,11 @@ it('charges the chosen card, but nothing if another bill has become due since th
 it('sends nothing if the payment can’t be stored, and forgets it if it’s stored too late', async () => {
   const { debts, durableStore, repayArrears } = setUp()
   durableStore.isFull = true
-  await expect(debts.pay(8)).resolves.toBe('notStored')
+  await expect(debts.pay(8, card)).resolves.toBe('notStored')
   durableStore.isFull = false
   durableStore.isLate = true
-  await expect(debts.pay(8)).resolves.toBe('notStored')
+  await expect(debts.pay(8, card)).resolves.toBe('notStored')
   expect(repayArrears).not.toHaveBeenCalled()
-  await expect(debts.pay(8)).resolves.toBe('paid')
+  await expect(debts.pay(8, card)).resolves.toBe('paid')
   expect(repayArrears).toHaveBeenCalledOnce()
 })

@@ -83,12 +83,12 @@ export class UnpaidBillsUseCase {
   readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#sharedRequest.run(when)
 
   /**
-   * Charges the whole debt to the given card or, without one, to the default card. Charges nothing if the debt is no
-   * longer the amount that the user has seen, which is undefined if the server reported none. Resolves when the result
-   * is clear. A second call waits for the first payment, and charges nothing if the first was successful. Rejects only
-   * with a `cancelled` failure, if the user signs out.
+   * Charges the whole debt to the card, which the user must have seen. Charges nothing if the debt is no longer the amount
+   * that the user has seen, which is undefined if the server reported none. Resolves when the result is clear. A second
+   * call waits for the first payment, and charges nothing if the first was successful. Rejects only with a `cancelled`
+   * failure, if the user signs out.
    */
-  pay(shownAmount: number | undefined, card?: CardModel): Promise<DebtPaymentResult> {
+  pay(shownAmount: number | undefined, card: CardModel): Promise<DebtPaymentResult> {
     return this.#afterLastPayment(devices => this.#pay(devices, shownAmount, card))
   }
 
@@ -133,25 +133,17 @@ export class UnpaidBillsUseCase {
     }
   }
 
-  async #pay(
-    devices: readonly string[],
-    shownAmount: number | undefined,
-    chosenCard: CardModel | undefined,
-  ): Promise<DebtPaymentResult> {
+  async #pay(devices: readonly string[], shownAmount: number | undefined, card: CardModel): Promise<DebtPaymentResult> {
     // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
     const earlier = await this.pendingPayments.read(debtPayments).catch(() => undefined)
     if (!earlier) return 'notStored'
     const [pending] = earlier
     if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
-    const [{ isOwed, amount }, card] = await Promise.all([
-      this.#fetchDebt(devices),
-      chosenCard ?? this.cards.getCards().then(getDefaultPaymentCard),
-    ])
+    const { isOwed, amount } = await this.#fetchDebt(devices)
     // The debt may have been settled meanwhile, by the bank or on another phone.
     if (!isOwed) return 'paid'
     // Another bill may have become due since the amount was shown.
     if (!isSameMoney(amount ?? 0, shownAmount ?? 0)) return { newAmount: amount }
-    if (!card) return 'refused'
     const payment = { at: Date.now(), devices: [...devices] }
     const stored = await this.#store(payment)
     if (!stored) return 'notStored'

@@ -27,7 +27,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
+import { PayDebtButtons, useDefaultCardPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -61,7 +61,7 @@ export default function BillingHistoryPage() {
     }
   })
   const { data: debt } = useUnpaidDebt()
-  const pay = useDebtPayment()
+  const payWithNewCard = useDefaultCardPayment()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const wasPaying = useRef(isPaying)
   useEffect(() => {
@@ -69,8 +69,8 @@ export default function BillingHistoryPage() {
     wasPaying.current = isPaying
   }, [isPaying, load])
   useBackNavigationAnalytics('Billing History_Back')
-  const payWithOtherCard = async (shownAmount: number | undefined) => {
-    if (await openPaymentCardForm(router, debt?.card?.cardId)) await pay(shownAmount)
+  const payWithOtherCard = async () => {
+    if (await openPaymentCardForm(router, debt?.card?.cardId)) await payWithNewCard()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -103,10 +103,7 @@ export default function BillingHistoryPage() {
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
-                <PayDebtButtons
-                  formatAmount={formatMoneyWithCents}
-                  onOtherCard={amount => void payWithOtherCard(amount)}
-                />
+                <PayDebtButtons formatAmount={formatMoneyWithCents} onOtherCard={() => void payWithOtherCard()} />
               </div>
             )}
             {data.billingData.length === 0 ? (

@@ -9,12 +9,11 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
-import { useDebtPayment } from '../../widgets/payment/pay_debt'
+import { useNewCardPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -38,7 +37,7 @@ export default function BillingInfoPage() {
   const useCase = useDependency(CardsUseCase)
   const cloud = useDependency(CloudProvider)
   const debts = useDependency(UnpaidBillsUseCase)
-  const pay = useDebtPayment()
+  const payWithNewCard = useNewCardPayment()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
@@ -50,12 +49,11 @@ export default function BillingInfoPage() {
   const offerToPay = async () => {
     const isStillHere = feedback.rememberPlace()
     await debts.load('after')
-    const debt = debts.state.value.data
+    const { status, data: debt } = debts.state.value
     // Only show the dialog if there is a debt that isn't being paid, and the user is still on this page. Users who have
     // left the page can pay in the billing history.
-    if (!debt?.isOwed || debts.isPaying.value || !isStillHere()) return
-    const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
-    if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay(debt.amount)
+    if (status !== 'ready' || !debt.isOwed || !debt.card || debts.isPaying.value || !isStillHere()) return
+    await payWithNewCard(debt.amount, debt.card)
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')

@@ -10,9 +10,6 @@ export const billingTexts = defineTexts({
   billingInfoAddCardSuccessMessage: 'Your card was added.',
   billingInfoEditCardSuccessMessage: 'Your card was replaced.',
 
-  payNowTitle: (amount: string | undefined) => `Pay ${amount ?? 'your last bill'} now?`,
-  payNow: { message: 'Your last bill is unpaid. Some devices may stop sending until it’s paid.', action: 'Pay' },
-
   billingHistoryTitle: 'Billing history',
   billingHistoryInfoTitle: 'What the symbols mean',
   billingHistoryLoadError: 'Your bills didn’t load',

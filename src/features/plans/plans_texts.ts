@@ -128,6 +128,7 @@ export const plansTexts = defineTexts({
     title: 'This camera has no active plan',
     message: 'It can’t send videos without one. Look at its plan first.',
   },
+  notChargedYet: 'Nothing has been charged yet.',
   cardReplaced: 'Your payment card has changed. Check it before you pay.',
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {

@@ -4,9 +4,10 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
-import type { CardModel } from '../../models/plans/payment_card_model'
+import { type CardModel, getPaymentCardName } from '../../models/plans/payment_card_model'
 import text from '../../theme/text.module.css'
 import { formatMoney } from '../../utils/money'
+import { ConfirmationDialog } from '../frames/confirmation_dialog'
 import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
@@ -29,30 +30,64 @@ export function useUnpaidDebt() {
 
 /**
  * Returns a function that pays the unpaid amount and shows the result. Pass the amount that the user has seen: nothing is
- * charged if another one is owed by now. The function resolves to false if nothing was paid or the user has stopped
- * waiting.
+ * charged if another one is owed by now.
  */
-export function useDebtPayment(): (shownAmount: number | undefined, card?: CardModel) => Promise<boolean> {
+function useDebtPayment(): (shownAmount: number | undefined, card: CardModel) => Promise<void> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   return async (shownAmount, card) => {
     const payment = debts.pay(shownAmount, card)
     try {
-      const result = await feedback.whileLoading(payment, texts.payingBill)
-      showDebtPaymentResult(feedback, result)
-      return result === 'paid'
+      showDebtPaymentResult(feedback, await feedback.whileLoading(payment, texts.payingBill))
     } catch {
       payment.then(
         result => showDebtPaymentResult(feedback, result),
         error => AppLogger.d(`The result of the payment is unknown: ${error}`),
       )
-      return false
     }
   }
 }
 
+/**
+ * Returns a function that asks whether to pay the unpaid amount with a new card, and then pays it. The question names the
+ * card, because it may not be the one that the user has just entered: the server lists new cards late, and another phone
+ * may have added one, too.
+ */
+export function useNewCardPayment(): (amount: number | undefined, card: CardModel) => Promise<void> {
+  const feedback = useDependency(Feedback)
+  const pay = useDebtPayment()
+  return async (amount, card) => {
+    const { title, message, action } = texts.payWith
+    const amountText = amount === undefined ? undefined : formatMoney(amount)
+    const question = { title: title(amountText, getPaymentCardName(card)), message, action }
+    if (await feedback.dialog(ConfirmationDialog, question)) await pay(amount, card)
+  }
+}
+
+/**
+ * Like `useNewCardPayment`, with the default card. Call the function after the user has replaced this card in order to
+ * pay.
+ */
+export function useDefaultCardPayment(): () => Promise<void> {
+  const debts = useDependency(UnpaidBillsUseCase)
+  const feedback = useDependency(Feedback)
+  const payWithNewCard = useNewCardPayment()
+  return async () => {
+    try {
+      await feedback.whileLoading(debts.load('after'))
+    } catch {
+      // The user has stopped waiting. The page will show the new card as soon as it's loaded.
+      return
+    }
+    const { status, data: debt } = debts.state.value
+    if (status === 'ready' && !debt.isOwed) showDebtPaymentResult(feedback, 'paid')
+    else if (status === 'ready' && debt.card) await payWithNewCard(debt.amount, debt.card)
+    else showDebtPaymentResult(feedback, 'notPaid')
+  }
+}
+
 interface PayDebtButtonsProps {
-  /** The card to charge. Without it, the default card is charged. */
+  /** The card to charge, if it isn't the default card. */
   readonly card?: CardModel | undefined
   /** Whether the payment card is shown above the button. Not needed if the page shows it already. */
   readonly showsCard?: boolean | undefined

@@ -15,6 +15,12 @@ export const paymentTexts = defineTexts({
   payAmount: (amount: string) => `Pay ${amount}`,
   useOtherCard: 'Pay with another card',
   addCardToPay: (amount: string | undefined) => `Add card to pay${amount ? ` ${amount}` : ''}`,
+  /** Asked before a card is charged that the user has just added or replaced. */
+  payWith: {
+    title: (amount: string | undefined, card: string) => `Pay ${amount ?? 'your last bill'} with ${card}?`,
+    message: 'Your last bill is unpaid. Some devices may stop sending until it’s paid.',
+    action: 'Pay',
+  },
   payingBillTitle: 'Paying your bill…',
   payingBillAbout: 'Your bank may take a minute or two. Don’t pay again.',
   payingBill: 'Paying your bill. Your bank may take a minute or two.',

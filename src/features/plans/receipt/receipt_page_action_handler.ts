@@ -16,8 +16,11 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { type CardModel, getPaymentCardName } from '../../../models/plans/payment_card_model'
 import { monthsByPlanDuration } from '../../../models/plans/plan_card'
-import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
+import { formatMoney } from '../../../utils/money'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { camerasRoute } from '../../cameras/cameras_routes'
 import { PlanAnalytics, type ReceiptPageEvent } from '../analytics/plan_analytics'
 import { PaymentCardPrompt } from '../cards/payment_card_prompt'
@@ -284,14 +287,30 @@ export class ReceiptPageActionHandler {
     if (await this.services.cardPrompt.show(this.#cardPurpose(cardId), cardId)) await this.#payWithNewCard(cardId)
   }
 
-  /** Repeats the confirmed purchase after the user has replaced the payment card `cardId`. */
+  /** Offers to repeat the confirmed purchase after the user has replaced the payment card `cardId`. */
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card } = this.bloc.state.value
     // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Also
     // don't pay if the user had no card before, because then they haven't confirmed the purchase yet.
     if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
-    await this.#confirmAgain(isSamePrice)
+    if (!isSamePrice || (await this.#confirmNewCard(card))) await this.#confirmAgain(isSamePrice)
+  }
+
+  /**
+   * Names the card before it's charged. It may not be the one that the user has just entered: the server lists new cards
+   * late, and another phone may have added one, too.
+   */
+  async #confirmNewCard(card: CardModel): Promise<boolean> {
+    const { total = 0, currencyCode } = this.bloc.state.value.receipt.data ?? {}
+    if (total === 0) return true
+    const { title, action } = paymentTexts.payWith
+    const question = {
+      title: title(formatMoney(total, currencyCode), getPaymentCardName(card)),
+      message: texts.notChargedYet,
+      action,
+    }
+    return (await this.services.feedback.dialog(ConfirmationDialog, question)) === true
   }
 
   /** Repeats the confirmed purchase with the same payment card, unless it was replaced on another phone. */

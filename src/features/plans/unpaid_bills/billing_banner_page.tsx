@@ -10,7 +10,7 @@ import { useObservableValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useDefaultCardPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -28,7 +28,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const auth = useDependency(AuthUseCase)
   const changes = useDependency(DeviceChangeQueue)
   const analytics = useDependency(PlanAnalytics)
-  const pay = useDebtPayment()
+  const payWithNewCard = useDefaultCardPayment()
   const { data: debt, status } = useUnpaidDebt()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
@@ -37,10 +37,10 @@ export default function BillingBannerPage({ close }: PageProps) {
     if (isSettled) close()
   }, [isSettled, close])
 
-  const payWithOtherCard = async (shownAmount: number | undefined) => {
+  const payWithOtherCard = async () => {
     analytics.trackPurchase('Update Payment Method', {})
     const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
-    if ((await router.push(paymentCardFormRoute, args)) === 'success') await pay(shownAmount)
+    if ((await router.push(paymentCardFormRoute, args)) === 'success') await payWithNewCard()
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
@@ -58,7 +58,7 @@ export default function BillingBannerPage({ close }: PageProps) {
         </p>
       </div>
       <footer className={styles.ways}>
-        {!isPaying && <PayDebtButtons onOtherCard={amount => void payWithOtherCard(amount)} />}
+        {!isPaying && <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />}
         <Button onClick={logOut}>{texts.accountLogOut}</Button>
       </footer>
     </main>
