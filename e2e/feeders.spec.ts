@@ -346,8 +346,9 @@ test('offers no feeding while a feeder’s plan is paused', async ({ page }) => 
   await expect(mapCard).not.toContainText('feeding')
 })
 
-test('loads a missing status instead of claiming that the battery is empty', async ({ page }) => {
+test('claims neither that an unknown battery is empty nor that a repaired motor is missing', async ({ page }) => {
   await cloud.break({ match: 'feeder/status', status: 503 })
+  await cloud.letReport('Oak Flat Feeder', ['FeederNoMotorDetected'])
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
@@ -355,6 +356,9 @@ test('loads a missing status instead of claiming that the battery is empty', asy
   await button.tap()
   await expect(page.getByText('Oak Flat Feeder’s status didn’t load')).toBeVisible()
   await cloud.mend()
+  await button.tap()
+  await expect(page.getByText('Oak Flat Feeder can’t find its motor')).toBeVisible()
+  await cloud.letReport('Oak Flat Feeder', [])
   await button.tap()
   await expect(page.getByRole('heading', { name: 'Feed now' })).toBeVisible()
 })

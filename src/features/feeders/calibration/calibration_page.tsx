@@ -122,13 +122,15 @@ function useScreen({ step, leave, track }: StepContext): Screen {
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
   const isBlocked = useWarnIfFeederCommandBlocked(feeder)
-  const measure = (startMeasurement: () => Promise<void>) => {
-    if (isBlocked('measure')) return
+  const measure = async (startMeasurement: () => Promise<void>) => {
+    if (await isBlocked('measure')) return
     feedback.clearMessage()
     if (calibrationStepsWithRetry.includes(step)) bloc.addErrors()
-    startMeasurement().catch(
-      error => isBlocked('measure') || feedback.showFailure(error, texts.notStarted(feeder.name)),
-    )
+    try {
+      await startMeasurement()
+    } catch (error) {
+      if (!(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(feeder.name))
+    }
   }
   const progress = progressOf(step, useObservableValue(bloc.isHopperNotEmpty))
   switch (step) {
@@ -163,7 +165,7 @@ function useScreen({ step, leave, track }: StepContext): Screen {
           label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isRetry ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
-            measure(() => bloc.sendEmptyLevel())
+            void measure(() => bloc.sendEmptyLevel())
           },
         },
       }
@@ -213,7 +215,7 @@ function useScreen({ step, leave, track }: StepContext): Screen {
           label: isRetry ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isRetry ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
-            measure(() => bloc.sendFullLevel())
+            void measure(() => bloc.sendFullLevel())
           },
         },
       }

@@ -50,7 +50,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   const isBlocked = useWarnIfFeederCommandBlocked(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
-      if (isBlocked('measure')) return
+      if (await isBlocked('measure')) return
       feedback.clearMessage()
       setIsStarted(true)
       try {
@@ -59,7 +59,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
         if (!isFeederRequestNotDelivered(error)) return finish(false)
         // The request never reached the feeder: the user can retry.
         setIsStarted(false)
-        if (!isBlocked('measure')) feedback.showFailure(error, texts.notStarted(name))
+        if (!(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(name))
       }
     })
   useEffect(() => {

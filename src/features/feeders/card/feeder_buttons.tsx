@@ -41,7 +41,7 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
   const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = async () => {
     // The feeder's status contains its battery level, which decides whether it can feed.
-    if ((await cameras.getWithStatus(camera)) && !isBlocked('feed')) void router.push(feedNowRoute, { camera })
+    if ((await cameras.getWithStatus(camera)) && !(await isBlocked('feed'))) void router.push(feedNowRoute, { camera })
   }
   return (
     <Button
@@ -60,12 +60,15 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
 export function RefillHopperButton({ camera }: FeederButtonProps) {
   const router = useRouter()
   const isBlocked = useWarnIfFeederCommandBlocked(camera)
+  const open = async () => {
+    if (!(await isBlocked('measure'))) void router.push(fillHopperRoute, { camera })
+  }
   return (
     <Button
       look="outlined"
       icon={HopperFull}
       onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
-      onClick={() => !isBlocked('measure') && void router.push(fillHopperRoute, { camera })}
+      onClick={() => void open()}
       {...getTestIdAttributes('deviceList_fill_hopper', { value: camera.name })}
     >
       <span {...getTestIdAttributes('feed_now_button')}>{texts.refill}</span>
@@ -108,7 +111,7 @@ export function CalibrateHopperButton({ camera }: FeederButtonProps) {
   const isBlocked = useWarnIfFeederCommandBlocked(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
-    if (!isInProgress && isBlocked('measure')) return
+    if (!isInProgress && (await isBlocked('measure'))) return
     await router.push(feederCalibrationRoute, { camera })
     await cameras.refreshItem(id)
   }

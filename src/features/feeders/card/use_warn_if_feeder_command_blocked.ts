@@ -4,25 +4,32 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
+
+/** On a slow connection, the user sees the reason that was known before. The next tap is checked against the new state. */
+const refreshLimitMs = 4000
 
 /**
  * Returns a function that checks whether the feeder can feed or measure its feed level now. If it can't, the function
- * shows the reason and returns true.
+ * shows the reason and resolves to true.
  */
-export function useWarnIfFeederCommandBlocked({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
+export function useWarnIfFeederCommandBlocked({ id }: AppCameraModel): (work: FeederCommandType) => Promise<boolean> {
   const devices = useDependency(LocalCamerasUseCase)
   const statusEvents = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)
   const feedback = useDependency(Feedback)
-  return work => {
-    const feeder = devices.cameras.find(id)
-    const reason = feeder && getFeederBlockedReason(feeder, statusEvents.eventsByDevice.value.get(id) ?? [], work)
-    if (!reason) return false
-    // The cached state of the feeder may be outdated. Reload it, so that the next tap is checked against the current
-    // state.
-    void cameras.refreshItem(id)
-    feedback.showMessage(reason, { type: 'error' })
-    return true
+  return async work => {
+    const findReason = () => {
+      const feeder = devices.cameras.find(id)
+      return feeder && getFeederBlockedReason(feeder, statusEvents.eventsByDevice.value.get(id) ?? [], work)
+    }
+    if (!findReason()) return false
+    // The user may have solved the problem since the feeder was loaded, for example by checking the motor's cable.
+    const refreshed = Promise.all([cameras.refreshItem(id), statusEvents.refresh()])
+    await feedback.whileLoading(waitForResultOrTimeout(refreshed, refreshLimitMs))
+    const reason = findReason()
+    if (reason) feedback.showMessage(reason, { type: 'error' })
+    return reason !== undefined
   }
 }
