@@ -7,7 +7,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../kernel/state'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, hasReportedStatus } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
@@ -150,12 +150,13 @@ export class CamerasBloc {
   }
 
   /**
-   * Returns the device with its status, which is loaded first if it's missing. If that fails, the user sees a message,
-   * and the method returns undefined. Call this before a decision that depends on the device's battery or firmware.
+   * Returns the device with its status, which is loaded first if it's missing. If that fails, or if the device has never
+   * synced, the user sees a message, and the method returns undefined. Call this before a decision that depends on the
+   * device's battery or firmware.
    */
   async getWithStatus(device: AppCameraModel): Promise<AppCameraModel | undefined> {
     const findCurrent = () => this.services.devices.cameras.find(device.id) ?? device
-    if (findCurrent().statusIs === 'known') return findCurrent()
+    if (hasReportedStatus(findCurrent())) return findCurrent()
     try {
       await this.services.feedback.whileLoading(this.refreshItem(device.id))
     } catch {
@@ -163,8 +164,9 @@ export class CamerasBloc {
       return undefined
     }
     const current = findCurrent()
-    if (current.statusIs === 'known') return current
-    this.services.feedback.showMessage(texts.statusMissing(device.name), { type: 'error' })
+    if (hasReportedStatus(current)) return current
+    const message = current.statusIs === 'known' ? texts.notSynced : texts.statusMissing
+    this.services.feedback.showMessage(message(device.name), { type: 'error' })
     return undefined
   }
 

@@ -133,6 +133,10 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
   readonly cachedImagePaths?: readonly string[] | undefined
 }
 
+/** Whether the device's battery and firmware are known. Until its first sync, the server has an empty status. */
+export const hasReportedStatus = ({ statusIs, lastSyncTimestamp = 0, battery }: AppCameraModel): boolean =>
+  statusIs === 'known' && (lastSyncTimestamp > 0 || battery !== 'unknown')
+
 export const getCameraFieldsToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
 const hourMs = 3_600_000

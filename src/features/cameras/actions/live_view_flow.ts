@@ -13,7 +13,11 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
-import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
+import {
+  type AppCameraModel,
+  getCameraFieldsFromDeviceState,
+  hasReportedStatus,
+} from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { getLiveViewSecondsLeftInPlan, isLiveViewEnding } from '../../../models/camera/camera_subscription'
 import { isLowBatteryError } from '../../../models/camera/current_camera_activity'
@@ -44,7 +48,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
  */
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
-/** States that follow from the camera's firmware and battery. They are wrong if the camera's status isn't known. */
+/** States that follow from the camera's firmware and battery. They are wrong if the camera hasn't reported them. */
 const statesByStatus: readonly LiveViewButtonState[] = ['needFirmware', 'pendingFirmware', 'lowBattery']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
@@ -136,7 +140,7 @@ export class LiveViewFlow {
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
     const hasLiveView = supportsLiveView(camera.model)
-    if (camera.hasSubscription && hasLiveView && camera.statusIs !== 'known' && statesByStatus.includes(state)) {
+    if (camera.hasSubscription && hasLiveView && !hasReportedStatus(camera) && statesByStatus.includes(state)) {
       const updated = await this.services.cameras.getWithStatus(camera)
       return updated && this.#start(updated, await this.#stateOf(updated))
     }
@@ -330,7 +334,7 @@ export class LiveViewFlow {
       liveViewAction: 'activation',
       openingSource: 'homePage',
     })
-    if (isPaid && camera.statusIs === 'known' && !hasLiveViewFirmware(camera)) await this.#offerFirmware(camera)
+    if (isPaid && hasReportedStatus(camera) && !hasLiveViewFirmware(camera)) await this.#offerFirmware(camera)
   }
 
   async #offerMinutes(camera: AppCameraModel, openingSource: 'homePage' | 'liveView'): Promise<void> {
