@@ -251,15 +251,18 @@ export const stateToJson = ({ onDemandState, onDemandError = 'None', newPhotos, 
   newPhotoCounter: newPhotos,
 })
 
-/** The status fields that all kinds of devices have. */
-export const healthOf = (device: Device) => ({
-  physicalDeviceIdentifier: device.key,
-  lastSyncDateUnixTime: device.lastSyncAt,
-  firmwareVersion: device.firmware,
-  signalStrength: signalOf(device),
-  batteryLevel: device.battery,
-  batteryLevelBar: batteryBar(device.battery),
-})
+/** The status fields that all kinds of devices have. They are null until a new device has synced. */
+export const healthOf = (device: Device) => {
+  const hasSynced = !device.setup || device.setup.lifecycle === 'Active'
+  return {
+    physicalDeviceIdentifier: device.key,
+    lastSyncDateUnixTime: hasSynced ? device.lastSyncAt : null,
+    firmwareVersion: hasSynced ? device.firmware : null,
+    signalStrength: hasSynced ? signalOf(device) : null,
+    batteryLevel: hasSynced ? device.battery : null,
+    batteryLevelBar: hasSynced ? batteryBar(device.battery) : null,
+  }
+}
 
 /** Returns the active events of a device, such as a low battery. */
 export function eventsOf(device: Device): string[] {
