@@ -213,7 +213,7 @@ export class TrashBloc implements GalleryGridDataSource {
       if ((await this.media.countTrash(operation.signal)) > (this.total.value ?? 0))
         throw new AppFailure('unexpected', 'There are more media in the trash than the user was told')
       if (operation.isCancelled) return true
-      areAsWanted = await this.trash.changeAllBut(excludedGuids, action, items, operation.signal)
+      areAsWanted = await this.trash.changeAllBut(action, excludedGuids, items, operation.signal)
     } catch (error) {
       // Reload the trash: the server may have applied the change although the response was lost.
       await this.load()

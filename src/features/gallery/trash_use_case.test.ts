@@ -72,5 +72,5 @@ it.each<[TrashAction, Place, boolean]>([
   ['remove', 'gone', true],
 ])('notices what has become of an empty trash: %s, now %s', async (action, place, areAsWanted) => {
   const trash = createServer({ photo: place })
-  expect(await trash.changeAllBut([], action, [{ imageGuid: 'photo', deviceId: 7 }])).toBe(areAsWanted)
+  expect(await trash.changeAllBut(action, [], [{ imageGuid: 'photo', deviceId: 7 }])).toBe(areAsWanted)
 })

@@ -47,8 +47,8 @@ export class TrashUseCase {
 
   /** Changes the whole trash except for the media with these GUIDs. `images` are some of the media to change. */
   async changeAllBut(
-    excludedGuids: readonly string[],
     action: TrashAction,
+    excludedGuids: readonly string[],
     images: readonly ImageIdModel[],
     signal?: AbortSignal,
   ): Promise<boolean> {
