@@ -31,14 +31,15 @@ export function mediaOf(call: UserCall, guid = call.values.guid): Media {
 
 /**
  * Returns the next chunk of the matching media. In version 6, the request says how many items to skip. In later
- * versions, it can contain the time of the last loaded item instead.
+ * versions, it contains the time of the last loaded item instead, and the number is ignored.
  */
 function chunk(call: UserCall, version: 6 | 7 | 8) {
   const request = (call.body ?? {}) as FilterRequest
   const all = findMedia(call, request)
-  const cursor = version > 6 && (isByUpload(request) ? request.uploadedDateTime : request.createdDateTime)
+  const cursor = isByUpload(request) ? request.uploadedDateTime : request.createdDateTime
   const timeOf = isByUpload(request) ? uploadedAt : ({ takenAt }: Media) => takenAt
-  const remaining = cursor ? all.filter(item => timeOf(item) < Date.parse(cursor)) : all.slice(request.skipCount ?? 0)
+  const isRemaining = (item: Media) => !cursor || timeOf(item) < Date.parse(cursor)
+  const remaining = version === 6 ? all.slice(request.skipCount ?? 0) : all.filter(isRemaining)
   const link = linksFor(call, version === 8)
   const images = remaining.slice(0, request.takeCount ?? 50).map(item => mediaToJson(item, call.user, link))
   return ok({ images, pageNumber: 0 })

@@ -57,7 +57,13 @@ class FakeCloud {
     const { pathname } = new URL(address)
     const body = JSON.parse(String(init.body ?? 'null'))
     if (init.method !== 'DELETE') {
-      const listed = this.#listed(body)
+      // Version 6 of the lists skips a number of items, version 7 all until the last item's time.
+      const isCursorBased = pathname.startsWith('/api/v7/')
+      const listed = isCursorBased
+        ? this.#listed({ ...body, skipCount: null }).filter(
+            item => item.createdDateTime < (body.createdDateTime ?? '9'),
+          )
+        : this.#listed(body)
       return Response.json(pathname.endsWith('/count') ? listed.length : { images: listed.slice(0, body.takeCount) })
     }
     this.before[this.deletions.length]?.()
@@ -88,6 +94,7 @@ class FakeCloud {
 const guidOf = ({ imageGuid }: { readonly imageGuid: string }) => imageGuid
 
 let cloud: FakeCloud
+let flags: Gatekeeper
 let deletion: MediaDeletionUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 let openGallery: () => GalleryBloc
@@ -101,7 +108,7 @@ beforeEach(async () => {
   const preferences = createInMemoryPreferenceStore()
   devices = createLocalCamerasUseCaseForTests(boxes)
   devices.cameras.setCached([mine])
-  const flags = new Gatekeeper()
+  flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, devices)
   const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(preferences, new GalleryInitialPageDBProvider(boxes))
@@ -187,9 +194,11 @@ describe('250 selected photos', () => {
 
 describe('deleting everything except some photos', () => {
   it.each([
-    ['a few photos', 50, 2],
-    ['more photos than a request can name', 200, 150],
-  ])('keeps %s, and all that arrive meanwhile', async (_, loaded, kept) => {
+    ['a few photos', 50, 2, false],
+    ['more photos than a request can name', 200, 150, false],
+    ['more photos than a request can name, with the newer lists', 200, 150, true],
+  ])('keeps %s, and all that arrive meanwhile', async (_, loaded, kept, isCursorBased) => {
+    flags.install(new Map([['cursor_based_gallery', isCursorBased]]))
     const gallery = await openWith(loaded)
     gallery.selection.toggleAll()
     for (const item of gallery.items.slice(10, 10 + kept)) gallery.selection.toggle(item)

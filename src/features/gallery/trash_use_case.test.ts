@@ -4,6 +4,7 @@ import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
 import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { ReliableApiCallSender } from '../../cloud/change_sender'
 import { AppFailure } from '../../kernel/failure'
+import type { GalleryPagination } from '../../models/gallery/filter_request_model'
 import { type TrashAction, TrashUseCase } from './trash_use_case'
 
 type Place = 'trash' | 'gallery' | 'gone'
@@ -14,6 +15,8 @@ beforeEach(() => {
 })
 
 const notFound = new AppFailure('refused', 'not found', { status: 404, code: 'ImageNotFound' })
+
+const minutesAgo = (minutes: number) => new Date(Date.UTC(2026, 0, 1) - minutes * 60_000).toISOString()
 
 /** A server that refuses a request if any of its photos isn't in the trash. */
 function createServer(places: Record<string, Place>, refusal = notFound) {
@@ -31,10 +34,12 @@ function createServer(places: Record<string, Place>, refusal = notFound) {
     requestCount++
     return places[guid] === 'gone' ? undefined : {}
   }
-  const loadTrash = async ({ skipCount = 0 }) => {
+  // Like the newer versions of the server's list, ignores `skipCount`.
+  const loadTrash = async ({ takeCount, createdDateTime: last }: GalleryPagination) => {
     requestCount++
-    const inTrash = Object.keys(places).filter(guid => places[guid] === 'trash')
-    return inTrash.slice(skipCount).map(imageGuid => ({ imageGuid }))
+    const items = Object.keys(places).map((imageGuid, at) => ({ imageGuid, createdDateTime: minutesAgo(at) }))
+    const inTrash = items.filter(({ imageGuid }) => places[imageGuid] === 'trash')
+    return inTrash.filter(({ createdDateTime }) => !last || createdDateTime < last).slice(0, takeCount)
   }
   return new TrashUseCase({ send } as never, { loadItem, loadTrash } as never)
 }
@@ -49,6 +54,14 @@ it.each<[string, TrashAction, Place[], Place[], boolean]>([
   const images = Object.keys(places).map(imageGuid => ({ imageGuid, deviceId: 7 }))
   expect(await createServer(places).change(action, images)).toBe(areAsWanted)
   expect(Object.values(places)).toEqual(after)
+})
+
+it('restores the rest of a refused batch from the second page of the trash', async () => {
+  const places = Object.fromEntries(Array.from({ length: 250 }, (_, at) => [`photo${at}`, 'trash' as Place]))
+  places.photo240 = 'gone'
+  const images = ['photo240', 'photo249'].map(imageGuid => ({ imageGuid, deviceId: 7 }))
+  expect(await createServer(places).change('restore', images)).toBe(false)
+  expect(Object.keys(places).filter(guid => places[guid] === 'gallery')).toEqual(['photo249'])
 })
 
 it('needs few requests to find out that a batch was restored although the response was lost', async () => {

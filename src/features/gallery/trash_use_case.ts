@@ -3,7 +3,7 @@ import type { ImageIdModel } from '../../cloud/api_calls/gallery'
 import { restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery_trash'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
-import { isAfterEnd } from '../../domain/gallery/gallery_media_store'
+import { createNextPageRequest, isAfterEnd } from '../../domain/gallery/gallery_media_store'
 import { timeOf } from '../../domain/gallery/items_by_date'
 import { AppFailure } from '../../kernel/failure'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -78,8 +78,10 @@ export class TrashUseCase {
     const oldest = Math.min(...images.map(timeOf))
     const listed: GalleryItemModel[] = []
     for (let isAtEnd = false; !isAtEnd; ) {
-      const page = await this.media.loadTrash({ takeCount: itemsPerPage, skipCount: listed.length }, signal)
-      isAtEnd = isAfterEnd(page, listed.at(-1)) || page.some(item => timeOf(item) < oldest)
+      const last = listed.at(-1)
+      const request = { takeCount: itemsPerPage, skipCount: listed.length, ...createNextPageRequest(last) }
+      const page = await this.media.loadTrash(request, signal)
+      isAtEnd = isAfterEnd(page, last) || page.some(item => timeOf(item) < oldest)
       listed.push(...page)
     }
     const guids = new Set(listed.map(({ imageGuid }) => imageGuid))
