@@ -170,7 +170,7 @@ export const plansTexts = defineTexts({
     },
     liveViewUnclear: {
       title: 'Live view may have been canceled',
-      message: 'The camera’s plan didn’t load. Look at it later.',
+      message: 'Check the camera’s plan to be sure.',
     },
   },
   ordered: (what: string) => `${what} was ordered.`,
