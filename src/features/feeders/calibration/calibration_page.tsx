@@ -110,7 +110,7 @@ const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
 const stepsIfNotEmpty = [0, 3, 4].map(at => numberedSteps[at] ?? [])
 
 function progressOf(step: CalibrationEvent, isHopperNotEmpty: boolean): string {
-  // If the levels don't match, the user has to empty the hopper after all, and goes on with the remaining of all steps.
+  // If the levels don't match, the user has to empty the hopper after all. Then all steps count again.
   const isShort = isHopperNotEmpty && stepsIfNotEmpty.flat().includes(step)
   const numbered = isShort ? stepsIfNotEmpty : numberedSteps
   return texts.stepOf(numbered.findIndex(steps => steps.includes(step)) + 1, numbered.length)
