@@ -5,6 +5,7 @@ import { Feedback } from '../src/kernel/feedback'
 import { DependencyScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
 import { DependencyScope } from '../src/kernel/scope'
+import { watchUserActions } from '../src/kernel/user_actions'
 import { AppLifeCycle, BrowserAppLifeCycle } from '../src/platform/life_cycle'
 import { PhoneNetworkStatus } from '../src/platform/network'
 import { DialogsAndToasts } from '../src/widgets/feedback/dialogs_and_toasts'
@@ -25,7 +26,7 @@ function createKitScope(): DependencyScope {
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(PhoneNetworkStatus, () => new KitNetwork())
     .bind(Router, get => new Router(scope, get(BackButtonHandlerStack)))
-    .bind(Feedback, get => new Feedback(get(BackButtonHandlerStack), get(Router), () => 'usual'))
+    .bind(Feedback, get => new Feedback(backButton, get(Router), () => 'usual', watchUserActions(document, backButton)))
 }
 
 /**

@@ -180,7 +180,7 @@ it.each(cases)('closes only %s if the browser takes %d ms for a step', async (wh
   const { window, pressBack } = makeWindow([null], stepMs)
   button.connect(window)
   const router = new Router(new DependencyScope('root'), button)
-  const feedback = new Feedback(button, router, () => 'usual')
+  const feedback = new Feedback(button, router, () => 'usual', button.presses)
   router.navigate(launch as never)
   void router.push(logIn as never)
   await waitUntilSettled()

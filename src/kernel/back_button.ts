@@ -1,3 +1,5 @@
+import { type Observable, Subject } from 'rxjs'
+
 type Handler = () => void
 
 /** A new dialog or page reuses the history entry of one that closed less than this time ago. */
@@ -9,7 +11,12 @@ const reuseMs = 1000
  */
 export class BackButtonHandlerStack {
   readonly #handlers: Handler[] = []
+  readonly #presses = new Subject<void>()
   #changed: Handler = () => {}
+
+  get presses(): Observable<void> {
+    return this.#presses
+  }
 
   /** Returns a function that removes the handler. */
   add(handler: Handler): () => void {
@@ -23,6 +30,7 @@ export class BackButtonHandlerStack {
   }
 
   press(): void {
+    this.#presses.next()
     this.#handlers.at(-1)?.()
   }
 

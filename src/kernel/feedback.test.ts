@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { BackButtonHandlerStack } from './back_button'
 import { commonTexts } from './common_texts'
@@ -17,7 +18,10 @@ function make(situation: Situation = 'usual') {
   const back = new BackButtonHandlerStack()
   const router = new Router(new DependencyScope('root'), back)
   router.navigate(listRoute)
-  return { back, router, feedback: new Feedback(back, router, () => situation) }
+  const userActions = new Subject<void>()
+  const feedback = new Feedback(back, router, () => situation, userActions)
+  const texts = () => feedback.messages.value.map(({ text }) => text)
+  return { back, router, feedback, texts, act: () => userActions.next() }
 }
 
 it('hides the progress when the work fails, and passes on the error', async () => {
@@ -51,7 +55,7 @@ it.each([
   'says which change has failed if the user has stopped waiting, also offline: %s, %s',
   async (kind, failed, message) => {
     vi.useFakeTimers()
-    const { back, feedback } = make('offline')
+    const { back, feedback, texts } = make('offline')
     let fail = (_: unknown) => {}
     const work = new Promise((_, reject) => {
       fail = reject
@@ -59,10 +63,10 @@ it.each([
     const changed = feedback.change(work, { done: 'It is called Ridge.', failed })
     vi.advanceTimersByTime(15_000)
     back.press()
-    expect([await changed, feedback.message.value]).toEqual([false, undefined])
+    expect([await changed, texts()]).toEqual([false, []])
     fail(new AppFailure(kind, 'on purpose'))
     await vi.advanceTimersByTimeAsync(0)
-    expect(feedback.message.value?.text).toBe(message)
+    expect(texts()).toEqual([message])
     vi.useRealTimers()
   },
 )
@@ -90,17 +94,18 @@ it.each([
   expect(feedback.overlays.value).toHaveLength(0)
 })
 
-it('removes a message together with its page, unless it was shown while the page was closing', () => {
-  vi.useFakeTimers()
-  const { router, feedback } = make()
+it('removes a message when the user goes on to another page, but not when the app closes pages by itself', () => {
+  const { router, feedback, texts, act } = make()
   void router.push(itemRoute)
-  feedback.showMessage('Saved')
+  void router.push(itemRoute)
+  act()
+  feedback.showMessage('Ridge isn’t shared with you anymore.')
   router.pop()
-  expect(feedback.message.value?.text).toBe('Saved')
-  vi.advanceTimersByTime(1000)
+  router.pop()
+  expect(texts()).toEqual(['Ridge isn’t shared with you anymore.'])
+  act()
   void router.push(itemRoute)
-  expect(feedback.message.value).toBeUndefined()
-  vi.useRealTimers()
+  expect(texts()).toEqual([])
 })
 
 it('closes a dialog on a press of the back button, but not a progress', async () => {
@@ -123,46 +128,51 @@ it.each<[Situation, ToastMessageOptions, string]>([
   ['demo', { staticText: true }, 'Saved'],
   ['demo', { type: 'successful' }, 'Saved'],
 ])('shows the right message if the state is %s and the options are %o', (situation, options, expected) => {
-  const { feedback } = make(situation)
+  const { feedback, texts } = make(situation)
   feedback.showMessage('Saved', options)
-  expect(feedback.message.value?.text).toBe(expected)
+  expect(texts()).toEqual([expected])
 })
 
 it('shows the same message only once within three seconds, even for different errors', () => {
   vi.useFakeTimers()
   const { feedback } = make('offline')
   feedback.showMessage('This failed')
-  const first = feedback.message.value
+  const first = feedback.messages.value
   feedback.showMessage('That failed')
-  expect(feedback.message.value).toBe(first)
+  expect(feedback.messages.value).toBe(first)
   vi.advanceTimersByTime(3000)
   feedback.showMessage('That failed')
-  expect(feedback.message.value).not.toBe(first)
+  expect(feedback.messages.value).toHaveLength(1)
+  expect(feedback.messages.value).not.toEqual(first)
   vi.useRealTimers()
 })
 
-it('adds an error to a message that stays during work', async () => {
-  const { feedback } = make('offline')
-  feedback.showMessage('30 videos added.', { type: 'successful', staysDuringWork: true })
+it('shows the result of a payment until it is read, whatever happens meanwhile', async () => {
+  const { router, feedback, texts, act } = make()
+  const paid = { type: 'successful', staysUntilRead: true } as const
+  feedback.showMessage('30 videos added.', paid)
+  act()
+  void router.push(itemRoute)
   await feedback.change(Promise.reject(new Error('no')), { done: 'Requested.', failed: 'Not requested.' })
-  expect(feedback.message.value?.text).toBe(`30 videos added. ${commonTexts.noInternetConnectionError}`)
-  feedback.clearMessage()
-  feedback.showMessage('Not requested.', { type: 'error', force: true })
-  expect(feedback.message.value?.text).toBe('Not requested.')
+  expect(texts()).toEqual(['30 videos added.', 'Not requested.'])
+  await feedback.change(Promise.resolve(), { done: 'Requested.', failed: 'Not requested.' }, { showsSuccess: true })
+  expect(texts()).toEqual(['30 videos added.', 'Requested.'])
+  feedback.showMessage('30 videos added.', paid)
+  expect(texts()).toEqual(['30 videos added.', 'Requested.'])
 })
 
 it('keeps a visible message when it announces something to screen readers', () => {
-  const { feedback } = make()
+  const { feedback, texts } = make()
   feedback.showMessage('Not saved.', { type: 'error' })
   feedback.announce('Deleted')
-  expect([feedback.message.value?.text, feedback.announcement.value?.text]).toEqual(['Not saved.', 'Deleted'])
+  expect([texts(), feedback.announcement.value?.text]).toEqual([['Not saved.'], 'Deleted'])
 })
 
 it('removes a message when the user retries, and shows it again after another failure', async () => {
-  const { feedback } = make()
+  const { feedback, texts } = make()
   feedback.showMessage('This failed')
   await feedback.whileLoading(Promise.resolve())
-  expect(feedback.message.value).toBeUndefined()
+  expect(texts()).toEqual([])
   feedback.showMessage('This failed')
-  expect(feedback.message.value?.text).toBe('This failed')
+  expect(texts()).toEqual(['This failed'])
 })

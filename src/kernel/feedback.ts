@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, type Observable } from 'rxjs'
 import type { BackButtonHandlerStack } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
@@ -64,7 +64,8 @@ export interface ToastMessageState {
   readonly text: string
   readonly type: MessageType
   readonly action?: ToastMessageAction | undefined
-  readonly staysDuringWork?: boolean | undefined
+  readonly staysUntilRead: boolean
+  readonly shownAt: number
 }
 
 export interface ToastMessageOptions {
@@ -79,10 +80,10 @@ export interface ToastMessageOptions {
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: ToastMessageAction
   /**
-   * Keeps the message visible while a progress indicator is shown. By default, the indicator hides it. If the work
-   * fails, the error is added to this message instead of replacing it.
+   * Shows the message for its full time, whatever the user or the app does meanwhile. Later messages appear below it
+   * instead of replacing it. Set this for results of payments: they may arrive while the user is doing something else.
    */
-  readonly staysDuringWork?: boolean
+  readonly staysUntilRead?: boolean
 }
 
 interface Announcement {
@@ -110,14 +111,8 @@ interface ChangeOptions {
 }
 
 const repeatGuardMs = 3000
-const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
 /** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
-/**
- * A message that appeared less than this time before a page change stays visible, so that the user can read it. Older
- * messages are hidden.
- */
-const closingGraceMs = 300
 /** How long the text of an announcement can be found by screen readers. */
 const announcementMs = 4000
 
@@ -136,9 +131,10 @@ export function getFailureMessage(failure: AppFailure, refusal: string): string 
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly DialogOrSheet[]>([])
   readonly #progress = new BehaviorSubject<readonly LoadingOverlayState[]>([])
-  readonly #message = new BehaviorSubject<ToastMessageState | undefined>(undefined)
+  readonly #messages = new BehaviorSubject<readonly ToastMessageState[]>([])
   readonly #announcement = new BehaviorSubject<Announcement | undefined>(undefined)
-  #last: { readonly text: string; readonly at: number; readonly page: PageStackEntry | undefined } = noMessage
+  /** Whether the user has done anything since the last message. */
+  #hasUserActed = false
   #lastId = 0
 
   constructor(
@@ -146,8 +142,12 @@ export class Feedback {
     private readonly router: Router,
     /** Whether the app is offline or in demo mode. If so, most error messages only give this reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
+    userActions: Observable<unknown>,
   ) {
     router.pages.subscribe(pages => this.#onPagesChanged(pages))
+    userActions.subscribe(() => {
+      this.#hasUserActed = true
+    })
   }
 
   get overlays(): ObservableValue<readonly DialogOrSheet[]> {
@@ -158,8 +158,8 @@ export class Feedback {
     return this.#progress
   }
 
-  get message(): ObservableValue<ToastMessageState | undefined> {
-    return this.#message
+  get messages(): ObservableValue<readonly ToastMessageState[]> {
+    return this.#messages
   }
 
   get announcement(): ObservableValue<Announcement | undefined> {
@@ -260,15 +260,16 @@ export class Feedback {
   }
 
   showMessage(requestedText: string, options: ToastMessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
+    const { type = 'info', force = false, staticText = false, action, staysUntilRead = false } = options
     const message = staticText ? { text: requestedText, type } : this.#adaptToSituation(requestedText, type, force)
-    const now = performance.now()
-    if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
-    this.#last = { text: message.text, at: now, page: this.#page }
+    const shownAt = performance.now()
+    const visible = this.#messages.value
+    this.#hasUserActed = false
+    if (visible.some(other => other.text === message.text && shownAt - other.shownAt < repeatGuardMs)) return
     const shownAction = action && message.text === requestedText && { action }
-    const previous = this.#message.value
-    const text = previous?.staysDuringWork && type !== 'successful' ? `${previous.text} ${message.text}` : message.text
-    this.#message.next({ id: ++this.#lastId, ...message, text, ...shownAction, staysDuringWork })
+    const unread = visible.filter(other => other.staysUntilRead && other.text !== message.text)
+    const id = ++this.#lastId
+    this.#messages.next([...unread, { id, ...message, ...shownAction, staysUntilRead, shownAt }])
   }
 
   /** Tells screen reader users about a result that everyone else sees anyway. A visible message stays. */
@@ -324,17 +325,24 @@ export class Feedback {
   }
 
   hideMessage(id: number): void {
-    if (this.#message.value?.id === id) this.#message.next(undefined)
+    this.#removeMessages(message => message.id === id)
   }
 
-  /** Removes the message about the previous attempt, and allows the same message again. Call this before a retry. */
+  /**
+   * Removes the message about the previous attempt, and allows the same message again. Call this before a retry. Results
+   * of payments stay: see `staysUntilRead`.
+   */
   clearMessage(): void {
-    this.#last = noMessage
-    if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
+    this.#removeMessages(({ staysUntilRead }) => !staysUntilRead)
   }
 
   get #page(): PageStackEntry | undefined {
     return this.router.pages.value.at(-1)
+  }
+
+  #removeMessages(isRemoved: (message: ToastMessageState) => boolean): void {
+    const { value } = this.#messages
+    if (value.some(isRemoved)) this.#messages.next(value.filter(message => !isRemoved(message)))
   }
 
   #adaptToSituation(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
@@ -353,7 +361,7 @@ export class Feedback {
     until?: Promise<unknown>,
   ): Promise<unknown> {
     // A message that contains a button would cover the buttons of the dialog, so hide it.
-    if (this.#message.value?.action) this.#message.next(undefined)
+    this.#removeMessages(({ action }) => action !== undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId
       const removeBackHandler = this.backButton.add(() => options.isClosable && close())
@@ -372,11 +380,12 @@ export class Feedback {
     })
   }
 
-  /** Closes the dialogs of closed pages, and hides the message when another page is on top. */
+  /**
+   * Closes the dialogs of closed pages. Hides the message if the user has gone on to another page, but not if the app
+   * has changed the page by itself: on a slow phone, pages may close long after the message that says why.
+   */
   #onPagesChanged(pages: readonly PageStackEntry[]): void {
     for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
-    if (this.#last.page === pages.at(-1)) return
-    if (performance.now() - this.#last.at < closingGraceMs) this.#last = { ...this.#last, page: pages.at(-1) }
-    else if (this.#message.value) this.#message.next(undefined)
+    if (this.#hasUserActed) this.clearMessage()
   }
 }

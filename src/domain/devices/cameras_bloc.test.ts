@@ -31,7 +31,7 @@ const load = vi.fn(async (signal?: AbortSignal) => {
 const loadOne = vi.fn()
 const loadRecords = vi.fn()
 const showMessage = vi.fn()
-const message = { value: undefined as unknown }
+const messages = { value: [] as unknown[] }
 const deviceRefusals = new Subject<DeviceRefusal>()
 const received = new Subject<void>()
 let callFromNativeApp: (id?: string) => void
@@ -51,7 +51,7 @@ function open(): CamerasBloc {
     cloud: { send, deviceRefusals },
     cameras: { load, loadOne, loadRecords },
     devices,
-    feedback: { showMessage, message, whileLoading: (work: Promise<unknown>) => work },
+    feedback: { showMessage, messages, whileLoading: (work: Promise<unknown>) => work },
     channel,
     push: { received },
   } as never)
@@ -81,9 +81,9 @@ it('shows the cached devices until the response arrives, and keeps them if the r
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
   expect(showMessage).toHaveBeenCalledOnce()
   // The refresh error doesn't replace a visible message, which may be about the user's last action.
-  message.value = 'Live view didn’t start'
+  messages.value = ['Live view didn’t start']
   await bloc.refresh()
-  message.value = undefined
+  messages.value = []
   expect(showMessage).toHaveBeenCalledOnce()
   listed = ['a', 'c']
   await bloc.refresh()

@@ -221,7 +221,7 @@ export class CamerasBloc {
     const isRepeated = this.#reason === 'openedPage' && this.#isLossReported && failure.isConnectionFailure
     this.#isLossReported = failure.isConnectionFailure
     // Don't replace a visible message: it may be about the user's last action, which is more important.
-    const isMessageShown = this.services.feedback.message.value !== undefined
+    const isMessageShown = this.services.feedback.messages.value.length > 0
     if (!this.#container.value.data || isRepeated || isMessageShown) return
     this.services.feedback.showMessage(texts.refreshError, { type: 'error' })
   }

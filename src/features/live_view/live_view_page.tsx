@@ -178,12 +178,12 @@ function useSession(
 function useUnfinishedRecording(save: ShowMediaSaveResultFunction): void {
   const bloc = useDependency(LiveViewBloc)
   const recording = useDependency(LiveViewRecordingController)
-  const { message } = useDependency(Feedback)
+  const { messages } = useDependency(Feedback)
   const saveNow = useEffectEvent(save)
   useEffect(() => {
     const saveWithLateMessage = (saving: Promise<boolean>) => {
-      const messageGone = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
-      void saveNow(saving.finally(messageGone), texts.liveViewMessages.recordingSuccess)
+      const messagesGone = () => firstValueFrom(messages.pipe(filter(shown => shown.length === 0)))
+      void saveNow(saving.finally(messagesGone), texts.liveViewMessages.recordingSuccess)
     }
     const cutShortSubscription = recording.cutShort.subscribe(saveWithLateMessage)
     const endSubscription = bloc.ended.subscribe(
@@ -199,7 +199,7 @@ function useUnfinishedRecording(save: ShowMediaSaveResultFunction): void {
       endSubscription.unsubscribe()
       stopSubscription.unsubscribe()
     }
-  }, [bloc, recording, message])
+  }, [bloc, recording, messages])
 }
 
 export type ShowMediaSaveResultFunction = (work: Promise<boolean>, success: string) => Promise<void>

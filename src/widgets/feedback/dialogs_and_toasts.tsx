@@ -2,8 +2,13 @@ import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from
 import { createPortal } from 'react-dom'
 import { commonTexts } from '../../kernel/common_texts'
 import { reportError } from '../../kernel/error_reporting'
-import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../../kernel/feedback'
-import { useDependency } from '../../kernel/page_context'
+import {
+  Feedback,
+  type LoadingOverlayState,
+  type ToastMessageAction,
+  type ToastMessageState,
+} from '../../kernel/feedback'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { postponePageFocus } from '../../kernel/page_focus'
 import { useObservableValue } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
@@ -112,21 +117,14 @@ function returnFocus(previous: Element | null): void {
 /** The live region is always mounted: screen readers only announce changes in regions that they already know. */
 function Messages() {
   const feedback = useDependency(Feedback)
-  const message = useObservableValue(feedback.message)
+  const messages = useObservableValue(feedback.messages)
   const announcement = useObservableValue(feedback.announcement)
   const overlays = useObservableValue(feedback.overlays)
-  // Messages that arrive while the app is in the background stay until the user returns to it.
-  const isSeen = useObservableValue(useDependency(AppLifeCycle).state, state => state === 'resumed')
-  useEffect(() => {
-    if (!message || !isSeen) return
-    const durationMs = message.action ? actionMessageMs : messageMs
-    const timer = setTimeout(() => feedback.hideMessage(message.id), durationMs)
-    return () => clearTimeout(timer)
-  }, [feedback, message, isSeen])
+  const pages = useObservableValue(useRouter().pages)
   const region = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an opened or closed dialog changes the buttons at the bottom
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other pages and dialogs have other buttons at the bottom
   useLayoutEffect(() => {
-    if (!message) return
+    if (messages.length === 0) return
     const updatePosition = () => {
       const { current } = region
       current?.style.removeProperty('--foot')
@@ -136,20 +134,12 @@ function Messages() {
     // Update the position again after a new page has opened, since its buttons at the bottom may be different.
     const timer = setTimeout(updatePosition, pageOpeningMs)
     return () => clearTimeout(timer)
-  }, [message, overlays])
+  }, [messages, overlays, pages])
   return createPortal(
     <div ref={region} className={styles.messages} role="status" aria-live="polite">
-      {message && (
-        <div
-          key={message.id}
-          className={`${styles.message} ${text.bodyMedium}`}
-          data-type={message.type}
-          data-action={message.action !== undefined}
-        >
-          {message.text}
-          {message.action && <MessageButton id={message.id} action={message.action} />}
-        </div>
-      )}
+      {messages.map(message => (
+        <Message key={message.id} {...message} />
+      ))}
       {announcement && (
         <span key={announcement.id} className={unseen.unseen}>
           {announcement.text}
@@ -157,6 +147,24 @@ function Messages() {
       )}
     </div>,
     document.body,
+  )
+}
+
+function Message({ id, text: content, type, action }: ToastMessageState) {
+  const feedback = useDependency(Feedback)
+  const durationMs = action ? actionMessageMs : messageMs
+  // Messages that arrive while the app is in the background stay until the user returns to it.
+  const isSeen = useObservableValue(useDependency(AppLifeCycle).state, state => state === 'resumed')
+  useEffect(() => {
+    if (!isSeen) return
+    const timer = setTimeout(() => feedback.hideMessage(id), durationMs)
+    return () => clearTimeout(timer)
+  }, [feedback, id, durationMs, isSeen])
+  return (
+    <div className={`${styles.message} ${text.bodyMedium}`} data-type={type} data-action={action !== undefined}>
+      {content}
+      {action && <MessageButton id={id} action={action} />}
+    </div>
   )
 }
 

@@ -11,5 +11,6 @@ export function showDebtPaymentResult(feedback: Feedback, result: DebtPaymentRes
     typeof result === 'string'
       ? texts.repayment[result]
       : texts.amountChanged(result.newAmount === undefined ? undefined : formatMoney(result.newAmount))
-  feedback.showMessage(text, { type: result === 'paid' ? 'successful' : 'error', force: true })
+  const isPaid = result === 'paid'
+  feedback.showMessage(text, { type: isPaid ? 'successful' : 'error', force: true, staysUntilRead: isPaid })
 }

@@ -35,15 +35,18 @@ export class PurchaseNoticePresenter {
     if (outcome === 'paid') {
       // A single video may have cost nothing.
       const done = texts[order?.video ? 'ordered' : isFree ? 'active' : 'paidLater'](name)
-      // After a package of videos, the app requests the video at once. Its progress would replace the message.
       feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, {
         type: 'successful',
-        staysDuringWork: true,
+        staysUntilRead: true,
       })
     } else if (outcome === 'otherPayment' || outcome === 'notStored') {
       feedback.showMessage(texts[outcome], { type: 'error', force: true })
     } else {
-      feedback.showMessage(texts[isFree ? 'notActivated' : 'notPaidLater'](name), { type: 'error', force: true })
+      feedback.showMessage(texts[isFree ? 'notActivated' : 'notPaidLater'](name), {
+        type: 'error',
+        force: true,
+        staysUntilRead: true,
+      })
     }
   }
 

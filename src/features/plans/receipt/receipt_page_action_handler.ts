@@ -378,19 +378,21 @@ export class ReceiptPageActionHandler {
       }
       case 'liveView':
         if (args.liveViewAction !== 'activation') {
-          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
+          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful', staysUntilRead: true })
           return router.finishFlow(planPurchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
         if (args.openingSource === 'planInfo' && !isPurchaseDuringOnboarding(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finishFlow(planPurchaseFlow, 'done')
-        return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
+        return feedback.showMessage(texts.liveViewBought(args.camera.name), {
+          type: 'successful',
+          staysUntilRead: true,
+        })
       case 'package':
-        // Keep this message visible while the app requests the video. Otherwise, the progress would replace it.
         feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
           type: 'successful',
-          staysDuringWork: true,
+          staysUntilRead: true,
         })
         return router.finishFlow(planPurchaseFlow, 'done')
       case 'item':
