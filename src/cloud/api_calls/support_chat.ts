@@ -89,17 +89,26 @@ export const getConversationHistory = (sessionId: string, idleTimeoutMs: number)
     idleTimeoutMs,
   })
 
+export type RequestedHandover = z.infer<typeof HandoverInitiateResponseModel>
+const HandoverInitiateResponseModel = z.object({
+  handover_id: z.string(),
+  /** Only `agentConnecting` means that a person will join. */
+  outcome: defineServerEnum({
+    agentConnecting: 'agent_connecting',
+    ticketCreated: 'ticket_created',
+    failed: 'failed',
+    cancelled: 'cancelled',
+  }).optional,
+})
+
 /**
- * Requests a handover: a person takes over the chat from the assistant. Resolves to the ID of the handover. If this
- * response is lost, load the conversation's history, which contains the state of the handover.
+ * Requests a handover: a person takes over the chat from the assistant. If this response is lost, load the
+ * conversation's history, which contains the state of the handover.
  */
 export const initiateHandover = (sessionId: string, userId: string) =>
   defineApiCall('POST', '/api/v4/handover/initiate', {
     body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },
-    responseSchema: z.pipe(
-      z.object({ handover_id: z.string() }),
-      z.transform(({ handover_id }) => handover_id),
-    ),
+    responseSchema: HandoverInitiateResponseModel,
     ...limits,
   })
 

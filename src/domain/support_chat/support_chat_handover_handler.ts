@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
+import type { ChatHandoverState, RequestedHandover } from '../../cloud/api_calls/support_chat'
 import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { SystemMessageKey } from './chat_message'
@@ -15,6 +15,12 @@ const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>
   handoverComplete: 'agentSessionEnded',
   handoverFailed: 'handoverFailed',
   handoverTimeout: 'handoverTimeout',
+  ticketCreated: 'ticketCreated',
+}
+
+/** The same notices for the response to a request for an agent, if none is free. */
+const noticeOfOutcome: Readonly<Partial<Record<NonNullable<RequestedHandover['outcome']>, SystemMessageKey>>> = {
+  failed: 'handoverFailed',
   ticketCreated: 'ticketCreated',
 }
 
@@ -57,16 +63,18 @@ export class SupportChatHandoverHandler {
     if (type === 'agentMessage') this.#addAgentMessage(event)
     if (type === 'agentTyping') this.#setTyping(agentName)
     const systemKey = noticeOfEnding[type]
-    if (!systemKey) return
-    this.#addNotice(systemKey, event)
-    this.reset()
+    if (systemKey) this.#end(systemKey, event)
   }
 
   /**
-   * Sets the state to `handoverPending` when the service has accepted a request for an agent, unless an agent has
-   * already joined.
+   * Handles the response to a request for an agent. Sets the state to `handoverPending` if one will join, unless that
+   * has already happened.
    */
-  onRequested(id: string): void {
+  onRequested({ handover_id: id, outcome = 'agentConnecting' }: RequestedHandover): void {
+    if (outcome !== 'agentConnecting') {
+      this.#end(noticeOfOutcome[outcome])
+      return
+    }
     this.storeId(id)
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
   }
@@ -91,7 +99,17 @@ export class SupportChatHandoverHandler {
     clearTimeout(this.#typingTimer)
   }
 
-  #addNotice(systemKey: SystemMessageKey, { content = '', agent_name: agentName }: WsChatEventModel): void {
+  #end(systemKey: SystemMessageKey | undefined, event?: WsChatEventModel): void {
+    // The service may report that nobody is free twice: as an event, and in the response to the request.
+    const isRepeated = this.conversation.messages.value.at(-1)?.systemKey === systemKey
+    if (systemKey && !isRepeated) this.#addNotice(systemKey, event)
+    this.reset()
+  }
+
+  #addNotice(
+    systemKey: SystemMessageKey,
+    { content = '', agent_name: agentName }: Partial<WsChatEventModel> = {},
+  ): void {
     this.conversation.add({ text: content, sender: 'system', systemKey, agentName })
   }
 

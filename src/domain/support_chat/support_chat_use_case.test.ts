@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
+import type { RequestedHandover } from '../../cloud/api_calls/support_chat'
 import { AppFailure } from '../../kernel/failure'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
@@ -43,6 +44,7 @@ const createService = () => ({
   isHistoryBlocked: false,
   /** Whether the service has stopped looking for an agent, so that canceling is refused. */
   hasStoppedSearching: false,
+  handoverOutcome: undefined as RequestedHandover['outcome'],
   messages: [] as object[],
   pauseMs: 0,
 })
@@ -62,7 +64,7 @@ function openChat({
   const ask = async ({ method, path }: ApiCall<unknown>) => {
     if (!service.isReachable) throw new AppFailure('timedOut', 'nothing came')
     if (service.isHistoryBlocked) throw new AppFailure('unreachable', 'the browser forbids it')
-    if (path.endsWith('initiate')) return 'handover-1'
+    if (path.endsWith('initiate')) return { handover_id: 'handover-1', outcome: service.handoverOutcome }
     if (path.endsWith('cancel') && service.hasStoppedSearching) throw new AppFailure('refused', 'nobody is looked for')
     if (method !== 'GET') return undefined
     if (service.pauseMs > 0) await waitMilliseconds(service.pauseMs)
@@ -425,6 +427,25 @@ it('hands over to an agent and back', async () => {
   expect(chat.messages.value.at(-1)).toMatchObject({ sender: 'agent', agentName: 'Dana' })
   receive({ type: 'handover_complete' })
   expect(chat.handoverState.value).toBe('aiActive')
+})
+
+it.each([
+  ['ticketCreated', 'ticket_created', ['ticketCreated']],
+  ['failed', 'handover_failed', ['handoverFailed']],
+  ['cancelled', undefined, []],
+] as const)('stops looking for an agent if the service responds with “%s”', async (outcome, type, notices) => {
+  // The service may also report the same with an event, before or after the response.
+  for (const eventAt of ['never', 'before', 'after']) {
+    const service = { ...createService(), handoverOutcome: outcome }
+    const { chat, connect, receive } = openChat({ service })
+    await connect()
+    const tell = () => type && receive({ type })
+    if (eventAt === 'before') tell()
+    await chat.requestHandover()
+    if (eventAt === 'after') tell()
+    expect(chat.messages.value.map(({ systemKey }) => systemKey)).toEqual(notices)
+    expect(chat.handoverState.value).toBe('aiActive')
+  }
 })
 
 it('ends a handover when a new session begins, but not at a restart of the app', async () => {
