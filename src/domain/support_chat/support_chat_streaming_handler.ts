@@ -27,9 +27,11 @@ export class SupportChatStreamingHandler {
   }
 
   /**
-   * Keeps the incomplete answer visible after the connection is lost, until the history contains the complete one.
+   * Keeps the incomplete answer visible after the connection is lost, until the history contains the complete one. If
+   * nothing of it has arrived, removes it.
    */
   onConnectionLost(): void {
+    this.conversation.remove(({ id, text }) => id === this.#liveId && text === '')
     this.#liveId = undefined
   }
 

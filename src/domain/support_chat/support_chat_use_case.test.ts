@@ -376,6 +376,24 @@ it.each([
   expect([chat.error.value, connections.length]).toEqual([error, 1])
 })
 
+it.each([
+  ['before the answer begins', []],
+  ['when the answer has begun', [{ type: 'start', message_id: 'a1' }]],
+])('tells the user if the service closes the connection %s, and finds the answer later', async (_, events) => {
+  const { chat, connect, connection, receive, addToHistory, messageTexts } = openChat()
+  await connect()
+  await chat.sendMessage('hello')
+  receive(...events)
+  connection().events.onClose(1000)
+  expect([chat.error.value, messageTexts()]).toEqual(['connectionLost', ['hello']])
+  addToHistory('user', 'hello')
+  addToHistory('ai', 'Turn it off', 'a1')
+  void chat.retry()
+  await connect()
+  expect([chat.error.value, messageTexts()]).toEqual([undefined, ['hello', 'Turn it off']])
+  expect([chat.unansweredQuestions.value, connection().sent]).toEqual([[], []])
+})
+
 it('combines a streamed answer into one message, and completes one whose end is missing', async () => {
   const { chat, connect, receive, phone } = openChat()
   await connect()

@@ -134,6 +134,7 @@ export class SupportChatUseCase {
         this.#isTokenRefused = error === 'authFailure'
         this.#error.next(error)
       },
+      isNeeded: () => this.#isConnectionNeeded,
     })
     this.#delivery = new ReliableChatMessageSender({
       conversation: this.#conversation,
@@ -336,10 +337,14 @@ export class SupportChatUseCase {
     else this.parts.checkConnection()
   }
 
+  get #isConnectionNeeded(): boolean {
+    return this.#delivery.hasUnsent || this.#delivery.isAnswerDue
+  }
+
   #closeIfDone(): void {
     // Stay connected while answers are pending. If they were loaded from the history later, their buttons would be
     // missing.
-    if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#socket.close()
+    if (!this.#isOpen && !this.#isConnectionNeeded) this.#socket.close()
   }
 
   /**

@@ -14,6 +14,8 @@ interface ConnectionEvents {
   /** Called when an open connection is lost, closed or replaced. */
   onLost(): void
   onError(error: ConnectionError): void
+  /** Whether messages or answers are still outstanding. */
+  isNeeded(): boolean
 }
 
 const handshakeLimitMs = 10_000
@@ -107,7 +109,7 @@ export class SupportChatWsProvider {
       const delaySeconds = 2 ** this.#attempts++
       log(`Reconnecting in ${delaySeconds}s (attempt ${this.#attempts}/${maxAttempts})`)
       this.#timer = setTimeout(() => void this.connect(), 1000 * delaySeconds)
-    } else if (code !== normalClosure) {
+    } else if (code !== normalClosure || this.events.isNeeded()) {
       this.events.onError(refusalCodes.includes(code ?? 0) ? 'authFailure' : 'connectionLost')
     }
   }

@@ -12,14 +12,6 @@ type ChatStatus =
   | { readonly kind: 'connecting' }
   | { readonly kind: 'answering'; readonly by: ChatHandoverState }
 
-/** With these errors, the chat can't receive an answer. So it hides the typing indicator. */
-const errorsWithoutAnswer: readonly (SupportChatErrorType | undefined)[] = [
-  'notAuthenticated',
-  'authFailure',
-  'connectionLost',
-  'openElsewhere',
-]
-
 /**
  * How often a streamed answer is rendered. It arrives in many small parts, and rendering after each of them would block
  * an old phone.
@@ -51,10 +43,9 @@ export class SupportChatBloc {
         isStreaming,
         chat.unansweredQuestions.pipe(),
         chat.handoverState.pipe(),
-        chat.error.pipe(),
-      ]).subscribe(([isWriting, awaited, by, error]) => {
-        const hidesTyping = isWriting || errorsWithoutAnswer.includes(error)
-        this.#isAwaiting.next(awaited.length > 0 && !hidesTyping && by === 'aiActive')
+        chat.connection.pipe(),
+      ]).subscribe(([isWriting, awaited, by, connection]) => {
+        this.#isAwaiting.next(awaited.length > 0 && !isWriting && by === 'aiActive' && connection !== 'off')
         this.#isAnswering.next(awaited.length > 0 || isWriting)
       }),
     )
@@ -84,7 +75,10 @@ export class SupportChatBloc {
     return this.#status
   }
 
-  /** Whether the user is waiting for the assistant's answer, and no part of it has arrived. */
+  /**
+   * Whether the user is waiting for the assistant's answer, and no part of it has arrived. False while the chat isn't
+   * connected, for example because the phone is offline: no answer can arrive then.
+   */
   get isAwaitingResponse(): ObservableValue<boolean> {
     return this.#isAwaiting
   }
