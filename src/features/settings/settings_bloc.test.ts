@@ -74,6 +74,7 @@ function open(useCase = start()): SettingsBloc {
       connection,
       feedback,
       lifeCycle,
+      userFolder: { isRemembered: true },
     } as never),
   )
   const settingsChanges = new SettingsChangeQueue(queue, useCase)

@@ -4,6 +4,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { UserFolder } from '../../storage/user_folder'
 import { ScreenReaderMessage } from '../../widgets/sorting/screen_reader_message'
 import styles from './chat_messages.module.css'
 import { UiElements } from './chat_parts'
@@ -62,7 +63,9 @@ function closeKeyboard(): void {
 const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
   const { chat } = useDependency(SupportChatBloc)
   const feedback = useDependency(Feedback)
-  const isStored = useObservableValue(chat.isStored)
+  // After a restart, nobody finds the messages of a guest.
+  const { isRemembered } = useDependency(UserFolder)
+  const isStored = useObservableValue(chat.isStored) && isRemembered
   const { id, sender, isStreaming, uiElements = [] } = message
   const rate = useCallback(
     (isPositive: boolean) =>

@@ -8,6 +8,7 @@ import { Poller } from '../../../kernel/poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import { AppLifeCycle } from '../../../platform/life_cycle'
+import { UserFolder } from '../../../storage/user_folder'
 import { getRetryPauseMs } from '../../../utils/retry_pause'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { DeviceDetailsChangeUseCase } from '../device_details_change_use_case'
@@ -42,6 +43,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   connection: get(ConnectivityUseCase),
   feedback: get(Feedback),
   lifeCycle: get(AppLifeCycle),
+  userFolder: get(UserFolder),
 })
 
 /**
@@ -87,8 +89,8 @@ export class DeviceChangeQueue {
   }
 
   /**
-   * Whether pending changes are stored on the phone. If they aren't, for example because the phone's storage is full,
-   * they are lost when the app closes.
+   * Whether pending changes are still there after a restart. If they aren't, because the phone's storage is full or the
+   * user is a guest, they are lost when the app closes.
    */
   get isStored(): ObservableValue<boolean> {
     return this.#isStored
@@ -268,7 +270,7 @@ export class DeviceChangeQueue {
       AppLogger.e('Failed to store a change of a device', error)
       return false
     })
-    void storing.then(isKept => this.#isStored.next(isKept))
+    void storing.then(isKept => this.#isStored.next(isKept && this.services.userFolder.isRemembered))
   }
 
   #remove({ key }: QueuedDeviceChange): void {

@@ -84,6 +84,7 @@ function start() {
       connection: { online: new BehaviorSubject(true), hasNetwork: true },
       feedback,
       lifeCycle: { state: new BehaviorSubject('resumed') },
+      userFolder: { isRemembered: true },
     } as never),
   )
   const changes = untilTestEnds(new DeviceDetailsChangeQueue(queue, records))

@@ -75,23 +75,26 @@ const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
 
 type Settings = Pick<SettingsUseCase, 'change' | 'getCached' | 'load'>
 
-function createChangeQueue(settings: Settings, keyValueStore: KeyValueStore) {
+function createChangeQueue(settings: Settings, keyValueStore: KeyValueStore, isRemembered = true) {
   const stored = new QueuedDeviceChangesDbProvider(keyValueStore)
   const feedback = { showMessage: messages }
   const deviceQueue = untilTestEnds(
-    new DeviceChangeQueue({ settings, details: {}, storedChanges: stored, connection, feedback, lifeCycle } as never),
+    new DeviceChangeQueue({
+      ...{ settings, details: {}, storedChanges: stored, connection, feedback, lifeCycle },
+      userFolder: { isRemembered },
+    } as never),
   )
   return Object.assign(new SettingsChangeQueue(deviceQueue, settings), { deviceQueue })
 }
 
 /** Starts the app on another phone, or on the same one after a restart. */
-function start(keyValueStore = boxes) {
+function start(keyValueStore = boxes, isRemembered = true) {
   const useCase = new SettingsUseCase(
     cloud as never,
     { put: async () => true } as never,
     { cameras: { changeAll: () => {} } } as never,
   )
-  return createChangeQueue(useCase, keyValueStore)
+  return createChangeQueue(useCase, keyValueStore, isRemembered)
 }
 const otherPhone = {
   getAll: async () => [],
@@ -291,12 +294,14 @@ it('sends an unsent change at once when the user returns to the app', async () =
   expect(serverSettings.gate).toMatchObject({ photoBurst: 2 })
 })
 
-it('tells whether queued changes are stored on the phone', async () => {
+it('tells whether queued changes are still there after a restart', async () => {
   const full = { ...otherPhone, put: () => Promise.reject(new DOMException('full', 'QuotaExceededError')) }
-  const changes = start(full as unknown as KeyValueStore)
   failures = { before: noConnection }
-  await changes.save(gate, { photoBurst: 2 })
-  expect([changes.deviceQueue.isStored.value, changes.deviceQueue.pending.value.length]).toEqual([false, 1])
+  for (const changes of [start(full as unknown as KeyValueStore), start(boxes, false)]) {
+    await changes.save(gate, { photoBurst: 2 })
+    await vi.waitFor(() => expect(changes.deviceQueue.isStored.value).toBe(false))
+    expect(changes.deviceQueue.pending.value).toHaveLength(1)
+  }
 })
 
 it('never queues the formatting of a card', async () => {
