@@ -101,9 +101,9 @@ export function formatRange(
   if (fromSixDaysAgo && isSameDay(end, today) && end.hour === 23) return dateAndMeasurementTexts.last7Days
 
   const days = Math.trunc(hours / 24)
-  const isWholeMonth = days >= 27 && days <= 31 && start.day === 1 && end.day === end.daysInMonth
-  if (isWholeMonth) return monthAndYear(start)
-  const isQuarter = days >= 80 && days <= 92 && end.with({ day: 1 }).subtract({ months: 2 }).month === start.month
+  const areWholeMonths = start.day === 1 && end.day === end.daysInMonth
+  if (areWholeMonths && days >= 27 && days <= 31) return monthAndYear(start)
+  const isQuarter = areWholeMonths && days >= 80 && days <= 92
   const format = isQuarter ? monthAndYear : formatDate
   return `${format(start)}-${format(end)}`
 }
