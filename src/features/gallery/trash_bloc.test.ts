@@ -142,6 +142,22 @@ it.each([
   expect({ count, isDeleted, left: photos.length }).toEqual(expected)
 })
 
+it.each([
+  ['still loading', false],
+  ['complete', true],
+])(
+  'counts the photos that are left after “select all” if another phone has restored some: list %s',
+  async (_, isComplete) => {
+    photos = photos.slice(0, 24)
+    const trash = await openTrash(24)
+    if (isComplete) await trash.loadMore()
+    trash.selection.toggleAll()
+    photos = photos.slice(4)
+    await trash.updateTotal(new AbortController().signal)
+    expect([trash.selection.count, itemsOf(trash).length]).toEqual([20, 20])
+  },
+)
+
 it('loads up to the last photo despite an invalid one and photos that are restored meanwhile', async () => {
   photos = photos.map((photo, at) => (at === 5 ? { imageGuid: null as unknown as string } : photo))
   const trash = await openTrash(49)

@@ -144,14 +144,18 @@ export class TrashBloc implements GalleryGridDataSource {
   }
 
   /**
-   * After "select all", updates the total: another phone may have put more media into the trash since the page was
-   * opened. Rejects if they can't be counted.
+   * After "select all", counts the media again: another phone may have deleted or restored some since the page was
+   * opened. Reloads the list if it shows more than are left. Rejects if either fails.
    */
   async updateTotal(signal: AbortSignal): Promise<void> {
     if (this.selection.chosen.value?.allUploadedUntil === undefined) return
+    const count = await this.media.countTrash(signal)
+    if (count < this.#list.items.length) {
+      await this.load()
+      if (this.lists.value.status === 'failed') throw this.lists.value.error
+    }
     // If the list is complete, only its items are changed, so media that came later don't count.
-    const isComplete = this.#paging.value === 'complete'
-    this.#list.setTotal(isComplete ? this.#list.items.length : await this.media.countTrash(signal))
+    this.#list.setTotal(this.#paging.value === 'complete' ? this.#list.items.length : count)
   }
 
   async #loadAll(signal: AbortSignal): Promise<void> {
@@ -162,6 +166,7 @@ export class TrashBloc implements GalleryGridDataSource {
       signal.throwIfAborted()
       if (paging === 'failed') throw new AppFailure('unreachable', 'Failed to load the rest of the trash')
     }
+    this.#list.setTotal(this.#list.items.length)
   }
 
   /**

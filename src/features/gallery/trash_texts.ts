@@ -38,7 +38,7 @@ export const trashTexts = defineTexts({
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${getTryAgainMessage(isOffline)}`,
   protectedLeftOut: (cameras: readonly string[]) =>
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. You can view them, but not change them.`,
-  restNotLoaded: 'The other deleted photos didn’t load. Try again.',
+  notCounted: 'The app couldn’t check your deleted photos. Try again.',
   deletedMediaNotFound: 'These photos aren’t in Deleted photos anymore.',
   stopped: (done: number) => `Stopped after ${addThousandsSeparators(done)}.`,
 })

@@ -82,20 +82,23 @@ export function useTrashActions(trash: TrashBloc) {
     }
 
     /**
-     * Deselects media of cameras that the user may only view, and counts the others again. Resolves to whether the user
-     * can be asked to confirm the action.
+     * Counts the selected media again, and deselects those of cameras that the user may only view. Resolves to whether
+     * the user can be asked to confirm the action.
      */
     const checkSelection = async () => {
       try {
         const leftOut = await feedback.whileLoading(async signal => {
-          const names = await trash.deselectProtected(signal)
           await trash.updateTotal(signal)
-          return names
+          return trash.deselectProtected(signal)
         })
         if (leftOut.length > 0) feedback.showMessage(texts.protectedLeftOut(leftOut))
-        return leftOut.length === 0
+        else if (selection.count === 0) {
+          feedback.showMessage(texts.deletedMediaNotFound, { type: 'error' })
+          selection.end()
+        }
+        return leftOut.length === 0 && selection.count > 0
       } catch (error) {
-        feedback.showFailure(error, texts.restNotLoaded)
+        feedback.showFailure(error, texts.notCounted)
         return false
       }
     }
