@@ -35,6 +35,22 @@ interface Kind<T extends MapObject> {
   readonly fromRecord: (record: unknown) => T | undefined
 }
 
+/** An object as it was last listed, and the IDs of all objects that were listed at that time. */
+interface ListedObject<T> {
+  readonly object: T
+  readonly allIds: ReadonlySet<string>
+}
+
+/** Returns the objects that a list contains or has contained, by ID. */
+function recordListedObjects<T extends MapObject>(list: OptimisticList<T>): ReadonlyMap<string, ListedObject<T>> {
+  const byId = new Map<string, ListedObject<T>>()
+  list.records.subscribe((objects = []) => {
+    const allIds = new Set(objects.map(({ markerId }) => markerId))
+    for (const object of objects) byId.set(object.markerId, { object, allIds })
+  })
+  return byId
+}
+
 /**
  * Stores the user's markers, or the user's lines and areas, depending on `kind`. Changes are sent to the server first
  * and then applied to the lists. Each change may give an object a new ID.
@@ -44,6 +60,8 @@ export class MapObjectStore<T extends MapObject> {
   readonly list = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
   /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
+  /** The objects that each of the two lists contains or has contained. */
+  readonly #listed = [this.all, this.list].map(recordListedObjects)
   /**
    * IDs of the objects that were created or changed on this phone. `#removeDuplicates` never deletes these objects.
    */
@@ -134,12 +152,11 @@ export class MapObjectStore<T extends MapObject> {
 
   /**
    * Returns a function that checks whether an object from the server can be a newer version of the given object. A
-   * newer version has either the same ID or an ID that the app doesn't know yet. If the app already lists both IDs,
-   * they belong to two different objects.
+   * newer version has either the same ID or one that was never listed together with the previous version. Otherwise,
+   * they are two different objects.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
-    const lists = [this.list, this.all].filter(list => list.find(markerId))
-    return listed => listed.markerId === markerId || !lists.some(list => list.find(listed.markerId))
+    return ({ markerId: id }) => id === markerId || !this.#listed.some(list => list.get(markerId)?.allIds.has(id))
   }
 
   async #replace(id: string, object: T): Promise<void> {
@@ -161,7 +178,8 @@ export class MapObjectStore<T extends MapObject> {
    */
   async delete(id: string, attempts: readonly T[] = []): Promise<void> {
     const savedAttempt = await this.#findAttempt(attempts)
-    const deleted = savedAttempt ?? this.all.find(id) ?? this.list.find(id)
+    // The lists may have been reloaded since the user has opened the object. Then they only contain a newer version.
+    const deleted = savedAttempt ?? this.#listed.map(list => list.get(id)?.object).find(Boolean)
     const mayBeNewerVersion = deleted && this.#mayBeNewerVersionOf(deleted)
     const isStillListed = (listed: T) =>
       listed.markerId === (savedAttempt?.markerId ?? id) ||

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ApiCall } from '../../../../cloud/api_call'
+import type { ApiCall, ApiCallOutcomeCheck, ApiCallSender } from '../../../../cloud/api_call'
 import { AppFailure } from '../../../../kernel/failure'
 import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
 import type { MarkerModel } from '../../../../models/map_objects/marker_model'
@@ -187,6 +187,28 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
     typeof ifOutcomeUnknown === 'function' && (await ifOutcomeUnknown(async request => respond(request) as never)),
   ).toBe(false)
 })
+
+it.each(['before', 'during'])(
+  'doesn’t count a changed marker as deleted if the lists are reloaded %s the request',
+  async when => {
+    respond = () => ({ markers: [marker('a', 'Oak blind'), marker('b')], mapTools: [] })
+    objects.reload()
+    await vi.advanceTimersByTimeAsync(1)
+    const changed = marker('c', 'Pine blind')
+    respond = ({ method }) => (method === 'POST' ? { markers: [changed, marker('b')], mapTools: [] } : changed)
+    const reload = async () => {
+      objects.reload()
+      await vi.advanceTimersByTimeAsync(600)
+    }
+    if (when === 'before') await reload()
+    await objects.markers.delete('a')
+    const { ifOutcomeUnknown } = requests.at(-1) as ApiCall<unknown>
+    if (when === 'during') await reload()
+    const ask = async (request: ApiCall<unknown>) => respond(request)
+    expect(await (ifOutcomeUnknown as ApiCallOutcomeCheck)(ask as ApiCallSender)).toBe(false)
+    expect(await objects.markers.findNewerVersion(marker('a', 'Oak blind'))).toBe(changed)
+  },
+)
 
 const observed = (changed: Partial<MarkerModel>, info: object = {}): MarkerModel => ({
   ...marker('new', 'Creek stand'),
