@@ -1,9 +1,11 @@
-import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeding_calendar'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
@@ -38,6 +40,7 @@ const freshForMs = 60_000
 
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
+  connectivity: get(ConnectivityUseCase),
   devices: get(LocalCamerasUseCase),
   programs: get(FeederProgramUseCase),
   lifeCycle: get(AppLifeCycle),
@@ -55,6 +58,8 @@ export class FeedingCalendarUseCase {
   readonly #disposables = new DisposableResources()
   readonly #closed = new AbortController()
   readonly #poller: ForegroundPoller
+  /** When the current week was last loaded successfully. */
+  #weekLoadedAt = 0
   /** Numbers the requests, so that the response to an older request doesn't replace a newer one. */
   #requestCount = 0
   readonly #latestRequests = new Map<string, number>()
@@ -74,6 +79,12 @@ export class FeedingCalendarUseCase {
     const pollNow = () => this.#poller.pollNow()
     this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
     this.#disposables.add(services.programs.changes.subscribe(pollNow))
+    const reconnects = services.connectivity.online.pipe(skip(1), filter(Boolean))
+    this.#disposables.add(
+      reconnects.subscribe(() => {
+        if (getMillisecondsSince(this.#weekLoadedAt) >= freshForMs) pollNow()
+      }),
+    )
   }
 
   get days(): ObservableValue<FeedingDays> {
@@ -109,6 +120,7 @@ export class FeedingCalendarUseCase {
    */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
+    const startedAt = Date.now()
     void this.services.programs.refreshIfStale()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
@@ -121,16 +133,21 @@ export class FeedingCalendarUseCase {
         byMonday.set(`${monday}`, week)
       }
     }
-    await Promise.all(
+    const results = await Promise.all(
       [...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', getDatesInSameWeek(monday, 1))),
     )
+    if (!results.includes('failed')) this.#weekLoadedAt = startedAt
     this.#cacheWeeks(feeders)
   }
 
-  async #load(feederIds: readonly number[], period: TimeSlotPeriod, days: readonly Temporal.PlainDate[]) {
+  async #load(
+    feederIds: readonly number[],
+    period: TimeSlotPeriod,
+    days: readonly Temporal.PlainDate[],
+  ): Promise<'ready' | 'failed'> {
     const requestNumber = ++this.#requestCount
     const [first] = days
-    if (!first) return
+    if (!first) return 'ready'
     try {
       const noon = first.toPlainDateTime('12:00')
       const { signal } = this.#closed
@@ -152,8 +169,10 @@ export class FeedingCalendarUseCase {
         if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
       }
       this.#days.next(updated)
+      return 'ready'
     } catch (error) {
       if (!this.#closed.signal.aborted) AppLogger.d(`Failed to get feeding statuses: ${error}`)
+      return 'failed'
     }
   }
 

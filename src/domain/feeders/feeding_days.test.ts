@@ -24,6 +24,7 @@ const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
 let devices: LocalCamerasUseCase
 let days: FeedingCalendarUseCase
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
+let online: BehaviorSubject<boolean>
 const changes = new Subject<void>()
 let respond: (query: string) => Promise<readonly FeederProgramStatus[]>
 const requests: string[] = []
@@ -43,9 +44,11 @@ beforeEach(() => {
   devices = createLocalCamerasUseCaseForTests()
   devices.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
+  online = new BehaviorSubject(true)
   const preferences = createInMemoryPreferenceStore()
   days = new FeedingCalendarUseCase({
     cloud: { send },
+    connectivity: { online },
     devices,
     programs: { changes, refreshIfStale: vi.fn() },
     lifeCycle: { state: lifeCycle },
@@ -87,4 +90,24 @@ it('assigns statuses to their days, and ignores a late response to an older requ
     isFinishedOn('2024-05-19'),
     isFinishedOn('2024-06-01'),
   ]).toEqual([[true], [], [false], undefined])
+})
+
+it('reloads the current week after a reconnect, unless it was just loaded', async () => {
+  const reconnect = async () => {
+    online.next(false)
+    online.next(true)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  respond = () => Promise.reject(new Error('on purpose'))
+  days.watch()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(requests).toHaveLength(2)
+  respond = async () => []
+  await reconnect()
+  expect(requests).toHaveLength(4)
+  await reconnect()
+  expect(requests).toHaveLength(4)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await reconnect()
+  expect(requests).toHaveLength(6)
 })

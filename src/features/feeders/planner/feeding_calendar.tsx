@@ -23,6 +23,7 @@ import { getNearestPageIndex, PagerController } from '../../../widgets/pager/pag
 import { SwipeablePager } from '../../../widgets/pager/swipeable_pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
+import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
 
@@ -95,6 +96,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
     const changes = programs.changes.subscribe(load)
     return () => changes.unsubscribe()
   }, [days, programs, feeder.cloudId, `${month}`])
+  useRetryWhenOnline(() => void days.loadMonth(feeder, month))
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
     const options = { date: month, minDate: first, maxDate: last }
