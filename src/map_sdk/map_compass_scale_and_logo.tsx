@@ -55,7 +55,8 @@ function CenterTarget({ map }: MapCompassScaleAndLogoProps) {
 function ServiceLogo({ map }: MapCompassScaleAndLogoProps) {
   const { logoUrl } = map.view.services
   const isFromService = useObservableValue(map.view.base.shownMap) === 'wanted'
-  return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapWidgetTexts.madeBy} /> : null
+  // Without a connection, browsers would show a broken image if it had an `alt` text.
+  return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt="" /> : null
 }
 
 const maxScaleWidthPx = 130

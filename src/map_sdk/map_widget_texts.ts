@@ -9,5 +9,4 @@ export const mapWidgetTexts = defineTexts({
   missing: 'Not everything can be drawn yet. The rest shows up as soon as the full map can be reached.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',
   north: 'Turn the map north',
-  madeBy: 'Map service',
 })
