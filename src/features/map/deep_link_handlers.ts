@@ -57,7 +57,10 @@ export const deepLinkHandlers = [
   }),
 ]
 
-/** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
+/**
+ * Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires, and rejects if
+ * that's unknown because the cameras can't be loaded.
+ */
 async function load(
   get: DependencyGetter,
   { markerId, ownerId }: SharedLink,
@@ -70,7 +73,11 @@ async function load(
   // To open a shared object, the user needs a trail camera, and for lines and areas also a plan. Plans are loaded
   // after the cameras. Until a camera's plan is known, load the line or area anyway: the server decides whether the
   // user may see it.
-  if (!trailCameras.some(camera => hasRunningPlan(camera) || !isTool)) return undefined
+  if (!trailCameras.some(camera => hasRunningPlan(camera) || !isTool)) {
+    const list = get(CamerasBloc).container.value
+    if (list.status === 'failed') throw list.error
+    return undefined
+  }
   const objects = get(MapObjectsUseCase)
   // Also load the user's own objects, since the shared one may already be among them.
   const ownObjects = objects.waitForLists()
