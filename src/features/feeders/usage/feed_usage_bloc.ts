@@ -57,7 +57,6 @@ export class FeedUsageBloc {
 
   async load(): Promise<void> {
     void this.usage.load()
-    void this.loadDaysLeft()
     const first = getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
     if (first && !this.#disposables.isClosed) this.usage.setFirstDay(first)
   }

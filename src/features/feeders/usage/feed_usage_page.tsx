@@ -6,6 +6,7 @@ import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { DependencyScope } from '../../../kernel/scope'
 import { useObservableValue } from '../../../kernel/state'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import text from '../../../theme/text.module.css'
 import type { BoundedDateRange } from '../../../utils/calendar_periods'
 import type { TrackerType } from '../../../utils/tracker_and_calendar_periods'
@@ -43,6 +44,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
   useEffect(() => void bloc.load(), [bloc])
+  usePageVisibleEffect(() => void bloc.loadDaysLeft())
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
     analytics.track(event, {

@@ -1,5 +1,5 @@
 import { CalendarDays, Camera } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
@@ -18,6 +18,7 @@ import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import text from '../../../theme/text.module.css'
@@ -58,26 +59,18 @@ export default function PlansPage() {
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   useOnPageAbandoned(() => analytics.track('Profile_Plan_Back'))
 
-  const load = useCallback(
-    async (signal?: AbortSignal) => {
-      if (!ids) return
-      try {
-        await plans.loadAll(ids.split(','), signal)
-        setHasFailed(false)
-      } catch (error) {
-        if (signal?.aborted) return
-        AppLogger.d(`Failed to get camera plan list ${error}`)
-        setHasFailed(true)
-      }
-    },
-    [plans, ids],
-  )
-  // Also runs when the user returns from a device's plan, which they may have changed.
-  useEffect(() => {
-    const abort = new AbortController()
-    void load(abort.signal)
-    return () => abort.abort()
-  }, [load])
+  const load = async (signal?: AbortSignal) => {
+    if (!ids) return
+    try {
+      await plans.loadAll(ids.split(','), signal)
+      setHasFailed(false)
+    } catch (error) {
+      if (signal?.aborted) return
+      AppLogger.d(`Failed to get camera plan list ${error}`)
+      setHasFailed(true)
+    }
+  }
+  usePageVisibleEffect(signal => void load(signal), ids)
   const refresh = async () => {
     setRefreshCount(refreshCount + 1)
     await Promise.all([bloc.refresh('after'), load()])
@@ -184,17 +177,14 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
   const cards = useDependency(CardsUseCase)
   const subscriptions = useDependency(SubscriptionsUseCase)
   const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh loads again.
-  useEffect(() => {
-    const abort = new AbortController()
-    const load = async () => {
-      const cardId = getDefaultPaymentCard(await cards.getCards(abort.signal))?.cardId
-      const day = await subscriptions.getNextPaymentDay(cardId)
-      if (!abort.signal.aborted) setNext(day && { day, cardId })
-    }
-    load().catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
-    return () => abort.abort()
-  }, [cards, subscriptions, refreshCount])
+  const load = async (signal: AbortSignal) => {
+    const cardId = getDefaultPaymentCard(await cards.getCards(signal))?.cardId
+    const day = await subscriptions.getNextPaymentDay(cardId)
+    if (!signal.aborted) setNext(day && { day, cardId })
+  }
+  usePageVisibleEffect(signal => {
+    load(signal).catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
+  }, refreshCount)
   if (!next) return null
   const days = getDaysUntilDate(next.day)
   const amount = getAmountDueOnDate(next.day, next.cardId, plans)
