@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { endWorkers, simulateSafari } from './safari'
 import { press } from './touch'
@@ -7,7 +8,18 @@ import { press } from './touch'
 // When the clock jumps ahead, images that are still loading time out, and the app logs an error for each.
 test.use({ expectedErrors: [/image_not_loading_issue/] })
 
-test('updates the dates of the gallery and the feeder usage when a new day begins', async ({ page }) => {
+/** Simulates that the user opens another app for a moment. */
+const leaveAndReturn = (page: Page) =>
+  page.evaluate(() => {
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+    }
+  })
+
+test('updates the dates of the gallery and the feeder usage when a new day begins or the user returns', async ({
+  page,
+}) => {
   await page.clock.install()
   await signIn(page, accounts.ranch)
   await cloud.takePhotos(accounts.ranch, 1)
@@ -28,6 +40,11 @@ test('updates the dates of the gallery and the feeder usage when a new day begin
   const previousWeek = await week.innerText()
   await page.clock.fastForward('24:00:00')
   await expect(week).not.toHaveText(previousWeek)
+  const daysLeft = page.getByText(/^\d+ days? left$/)
+  const previousDaysLeft = await daysLeft.innerText()
+  await cloud.setFeeder('Oak Flat Feeder', { feedLevel: 10 })
+  await leaveAndReturn(page)
+  await expect(daysLeft).not.toHaveText(previousDaysLeft)
 })
 
 test('reloads today’s heat map when a new day begins', async ({ page }) => {
