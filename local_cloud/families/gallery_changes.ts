@@ -34,14 +34,18 @@ function updateOne(call: UserCall) {
   return ok()
 }
 
+/** Doesn't change items in the trash, but returns their guids. */
 function updateMany(call: UserCall, areShort: boolean) {
   const link = linksFor(call, areShort)
   const changes = (call.body as UpdateItem[]).map(change => ({
     item: changeableMediaOf(call, change.imageGuid),
     change,
   }))
-  const updated = changes.map(({ item, change }) => applyChange(item, change))
-  return ok({ updatedImages: updated.map(item => mediaToJson(item, call.user, link)), deletedImages: [] })
+  const updated = changes.filter(({ item }) => !item.isTrashed).map(({ item, change }) => applyChange(item, change))
+  return ok({
+    updatedImages: updated.map(item => mediaToJson(item, call.user, link)),
+    deletedImages: changes.flatMap(({ item }) => (item.isTrashed ? item.guid : [])),
+  })
 }
 
 function addTags(call: UserCall, guids: readonly string[]) {

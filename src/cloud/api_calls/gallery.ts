@@ -8,6 +8,7 @@ import {
   createListResponseSchema,
   createOptionalListResponseSchema,
   createOptionalSchema,
+  createSchemaWithFallback,
 } from '../../models/json_schemas'
 import { buildApiPath, defineApiCall } from '../api_call'
 
@@ -54,8 +55,8 @@ const CloudImageListModel = z.pipe(
   z.transform(({ images }) => images),
 )
 const UpdatedImageListModel = z.pipe(
-  z.object({ updatedImages: MediaItemsIfAny }),
-  z.transform(({ updatedImages }) => updatedImages),
+  z.object({ deletedImages: createSchemaWithFallback(z.array(z.string()), []) }),
+  z.transform(({ deletedImages }) => deletedImages),
 )
 
 const listVersion = ({ shortUrls, cursorBased }: GalleryApiVersion) => (shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6')
@@ -118,6 +119,7 @@ export const updateImage = (update: UpdateItemModel, version: GalleryApiVersion 
     ifOutcomeUnknown: 'repeat',
   })
 
+/** Resolves to the GUIDs of the items that the server hasn't changed because they were deleted. */
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersion = {}) =>
   defineApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),

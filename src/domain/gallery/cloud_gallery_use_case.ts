@@ -216,14 +216,20 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** Resolves to the changed items. Items that no longer exist are missing there. */
-  updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
-    return this.changeExisting(items, async existing => {
+  /**
+   * Resolves to the changed items. Items that no longer exist are missing there. Rejects with an explanation for the user
+   * if none is left.
+   */
+  async updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
+    const changed = await this.changeExisting(items, async existing => {
       const updates = existing.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
-      await this.cloud.send(updateFavorites(updates, this.#version))
-      this.savedFavorites.next({ guids: existing.map(({ imageGuid }) => imageGuid), isFavorite })
-      return existing
+      const deleted = await this.cloud.send(updateFavorites(updates, this.#version))
+      if (!isFavorite) return existing
+      return this.#removeFromGalleries(existing, ({ imageGuid }) => deleted.includes(imageGuid))
     })
+    if (changed.length === 0) throw createMissingItemsFailure(items)
+    this.savedFavorites.next({ guids: changed.map(({ imageGuid }) => imageGuid), isFavorite })
+    return changed
   }
 
   /**
@@ -240,8 +246,7 @@ export class CloudGalleryUseCase {
       const existing = AppFailure.from(error).kind === 'refused' ? await this.#removeMissing(items) : items
       if (existing.length === items.length) throw error
       if (existing.length > 0) return change(existing)
-      const explanation = items.length === 1 ? texts.itemMissing : texts.itemsMissing
-      throw new AppFailure('refused', 'The items no longer exist', { cause: error, explanation })
+      throw createMissingItemsFailure(items, error)
     }
   }
 
@@ -313,9 +318,17 @@ export class CloudGalleryUseCase {
       const found = await Promise.all(batch.map(({ imageGuid, deviceId }) => this.loadItem(imageGuid, deviceId)))
       existing.push(...batch.filter((_, index) => found[index]))
     }
-    const missing = items.filter(item => !existing.includes(item)).map(({ imageGuid }) => imageGuid)
-    if (missing.length > 0) this.deleted.next(new Set(missing))
-    return existing
+    return this.#removeFromGalleries(items, item => !existing.includes(item))
+  }
+
+  /** Removes those of the items that were deleted from all galleries. Returns the others. */
+  #removeFromGalleries(
+    items: readonly GalleryItemModel[],
+    isDeleted: (item: GalleryItemModel) => boolean,
+  ): readonly GalleryItemModel[] {
+    const deleted = items.filter(isDeleted).map(({ imageGuid }) => imageGuid)
+    if (deleted.length > 0) this.deleted.next(new Set(deleted))
+    return items.filter(item => !isDeleted(item))
   }
 
   get #version(): GalleryApiVersion {
@@ -337,6 +350,11 @@ export class CloudGalleryUseCase {
     const isSame = current?.size === devices.length && devices.every(([id, device]) => current.get(id) === device)
     if (!isSame) this.#devicesByCloudId.next(new Map(devices))
   }
+}
+
+const createMissingItemsFailure = (items: readonly GalleryItemModel[], cause?: unknown): AppFailure => {
+  const explanation = items.length === 1 ? texts.itemMissing : texts.itemsMissing
+  return new AppFailure('refused', 'The items no longer exist', { cause, explanation })
 }
 
 const MediaItemDeleteErrorModel = z.object({

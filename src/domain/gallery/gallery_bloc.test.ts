@@ -46,6 +46,8 @@ class FakeCloud {
   photos = Array.from({ length: 120 }, (_, index) => photo(120 - index))
   status = 200
   readonly favorites: boolean[] = []
+  /** GUIDs of photos that are in the trash. */
+  trashed: readonly string[] = []
   readonly listRequests: ListRequest[] = []
   /** Responses wait for these promises, in the order of the requests. */
   readonly gates: Promise<void>[] = []
@@ -64,7 +66,8 @@ class FakeCloud {
       const guids = this.photos.map(({ imageGuid }) => imageGuid)
       if (updates.some(({ imageGuid }) => !guids.includes(imageGuid)))
         return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
-      return this.status === 200 ? Response.json({ updatedImages: [] }) : new Response('{}', { status: this.status })
+      const deletedImages = updates.flatMap(({ imageGuid }) => (this.trashed.includes(imageGuid) ? imageGuid : []))
+      return this.status === 200 ? Response.json({ deletedImages }) : new Response('{}', { status: this.status })
     }
     if (/\/images(-list)?$/.test(pathname)) {
       const request = JSON.parse(String(init.body))
@@ -599,6 +602,17 @@ describe('a favorite', () => {
     cloud.photos = cloud.photos.slice(1)
     await gallery.favorites.update(firstOf(gallery), false)
     expect(guids(gallery)[0]).toBe(third.imageGuid)
+    expect(showMessage.mock.lastCall?.[0]).toMatchObject({ explanation: 'This photo or video is no longer there.' })
+  })
+
+  it('isn’t added to a photo that another phone has put into the trash', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    cloud.trashed = ['photo120', 'photo118']
+    expect(await gallery.favorites.addAll(gallery.items.slice(0, 2))).toBe(1)
+    expect(guids(gallery).slice(0, 2)).toEqual(['photo119', 'photo118'])
+    await gallery.favorites.update(gallery.items[1] as never, true)
+    expect(guids(gallery).slice(0, 2)).toEqual(['photo119', 'photo117'])
     expect(showMessage.mock.lastCall?.[0]).toMatchObject({ explanation: 'This photo or video is no longer there.' })
   })
 
