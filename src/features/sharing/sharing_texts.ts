@@ -1,4 +1,4 @@
-import { defineTexts } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const sharingTexts = defineTexts({
   sharedAccessTitle: 'Sharing',
@@ -36,7 +36,8 @@ export const sharingTexts = defineTexts({
   notSaved: 'Not all sharing changes were saved. Check who can do what, then try again.',
 
   camerasShare: 'Share',
-  shareNamed: (name: string, count: number) => (count === 0 ? `Share ${name}` : `Share ${name}, seen by ${count}`),
+  shareNamed: (name: string, count: number) =>
+    count === 0 ? `Share ${name}` : `Share ${name}, shared with ${pluralizeWithCount(count, 'person', 'people')}`,
   shareMore: 'Share with someone',
   shareTitle: 'Share',
   shareAbout: (names: string) => `Choose who sees “${names}”. They’ll get an invitation.`,
