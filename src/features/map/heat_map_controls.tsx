@@ -57,7 +57,7 @@ export function HeatMapButtons() {
       <span className={`${controls.location} ${styles.flame}`}>
         <IconButton
           icon={CircleDotDashed}
-          aria-label={isOn ? texts.hideHeatMap : texts.showHeatMap}
+          aria-label={texts.heatMap}
           aria-pressed={isOn}
           aria-busy={isLoading}
           onClick={toggle}

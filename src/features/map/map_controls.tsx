@@ -206,12 +206,7 @@ function CompassMode({ map }: MapControlsProps) {
         </div>
       )}
       <div className={`${styles.column} ${styles.top}`}>
-        <IconButton
-          icon={RulerIcon}
-          aria-label={hasRuler ? texts.hideRuler : texts.showRuler}
-          aria-pressed={hasRuler}
-          onClick={toggle}
-        />
+        <IconButton icon={RulerIcon} aria-label={texts.ruler} aria-pressed={hasRuler} onClick={toggle} />
       </div>
     </>
   )

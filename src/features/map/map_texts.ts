@@ -16,8 +16,7 @@ export const mapTexts = defineTexts({
     compass: 'Stop turning the map',
   },
   locating: 'Finding your location',
-  showRuler: 'Show distances',
-  hideRuler: 'Hide distances',
+  ruler: 'Distances',
   mapCompassIsNotSupport: 'This phone has no compass. The map follows you, but doesn’t turn.',
   roughPosition: 'Your phone only knows roughly where it is. Move the map to the device.',
   noPosition: 'Your location isn’t known yet. Try again under open sky.',
@@ -126,8 +125,6 @@ export const mapTexts = defineTexts({
 
   heatMap: 'Heat map',
   beta: 'Beta',
-  showHeatMap: 'Show the heat map',
-  hideHeatMap: 'Show your devices',
   filterHeatMap: (count: number) => `Filter the heat map${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
   backToCameras: 'All cameras here',

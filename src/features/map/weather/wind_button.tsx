@@ -59,7 +59,7 @@ export function WindButton() {
   return (
     <IconButton
       icon={Wind}
-      aria-label={isOn ? texts.hideWind : texts.showWind}
+      aria-label={texts.windAnalysis}
       aria-pressed={isOn}
       onClick={toggle}
       {...getTestIdAttributes('cameraMap_wind_direction_btn')}
