@@ -14,6 +14,7 @@ export const forecastTexts = defineTexts({
   spans: 'What is shown',
   daily: 'By day',
   hourly: 'By hour',
+  days: 'How many days',
   oneDay: '1 day',
   threeDays: '3 days',
   ratings: { bad: 'Bad', poor: 'Poor', ok: 'OK', good: 'Good', great: 'Great' },

@@ -70,7 +70,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
           {formatRelativeDate(hour.time.wall.toPlainDate(), today)}
           {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
         </p>
-        <Tabs.List className={styles.spans} aria-label={texts.hours}>
+        <Tabs.List className={styles.spans} aria-label={texts.days}>
           {([1, 3] as const).map(each => (
             <Tabs.Tab key={each} className={`${page.span} ${text.labelLarge}`} value={each}>
               {spans[each]}

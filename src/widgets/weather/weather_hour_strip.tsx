@@ -82,7 +82,9 @@ export function WeatherHourStrip({ label, hours, selected, onSelect, testId, scr
                 checked={index === selected}
                 onChange={() => moveTo(index)}
               />
-              {hour.content}
+              <span className={styles.content} aria-hidden="true">
+                {hour.content}
+              </span>
             </label>
           ))}
         </div>

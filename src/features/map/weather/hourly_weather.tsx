@@ -89,9 +89,11 @@ function Hours({
         </tr>
       </thead>
       <tbody>
-        {row(texts.sky, getWeatherIcon('pcloudy') ?? Na, ({ datetime, icon, tempF }) => (
+        {row(texts.sky, getWeatherIcon('pcloudy') ?? Na, ({ datetime, icon, summary, tempF }) => (
           <>
-            <Icon of={getWeatherIcon(icon, isBetweenSunsetAndSunrise(datetime.epochMs, sunmoon)) ?? Na} />
+            <span {...(summary && { role: 'img', 'aria-label': summary })}>
+              <Icon of={getWeatherIcon(icon, isBetweenSunsetAndSunrise(datetime.epochMs, sunmoon)) ?? Na} />
+            </span>
             <strong className={text.titleMedium}>{formatTemperature(tempF, unit)}</strong>
           </>
         ))}

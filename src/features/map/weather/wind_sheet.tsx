@@ -12,7 +12,13 @@ import { localDateTime } from '../../../utils/camera_time'
 import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { formatHour, formatMeasurementOrDash, isOutsidePhoneTimeZone } from '../../../widgets/weather/weather_formats'
+import {
+  formatHour,
+  formatMeasurementOrDash,
+  formatRelativeDate,
+  getTodayAtWeatherLocation,
+  isOutsidePhoneTimeZone,
+} from '../../../widgets/weather/weather_formats'
 import { WeatherHourStrip, type WeatherHourStripItem } from '../../../widgets/weather/weather_hour_strip'
 import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
@@ -67,13 +73,18 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): WeatherHourStripItem {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)
+  const date = Temporal.PlainDate.from(localTime)
   const speed = formatMeasurementOrDash(new WindFormatter(unit), windSpeedMi)
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,
     testId: `windDirectionBottomSheet_hour_chip|dateTime:${Temporal.PlainDateTime.from(localTime)}`,
-    date: Temporal.PlainDate.from(localTime),
-    label: `${formatHour(localTime)}, ${isCalm ? '' : windDir} ${speed}`,
+    date,
+    label: [
+      formatRelativeDate(date, getTodayAtWeatherLocation(datetime)),
+      formatHour(localTime),
+      isCalm ? speed : `${windDir} ${speed}`,
+    ].join(', '),
     content: (
       <>
         <span
