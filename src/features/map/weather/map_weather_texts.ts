@@ -6,8 +6,6 @@ export const mapWeatherTexts = defineTexts({
   weather: 'Weather',
   readings: 'Readings',
 
-  showWind: 'Show the wind',
-  hideWind: 'Hide the wind',
   windAnalysis: 'Wind',
   windError: 'The wind didn’t load',
   windLoading: 'The wind is loading',
@@ -22,7 +20,8 @@ export const mapWeatherTexts = defineTexts({
   notLoaded: 'Didn’t load',
   weatherNotLoaded: 'The weather over the map didn’t load',
 
-  chooseMonth: (month: string) => `Satellite photos from ${month}. Choose another month`,
+  satelliteMonth: (month: string) => `Satellite photos from ${month}`,
+  chooseMonth: (shown: string) => `${shown}. Choose another month`,
   monthNotLoaded: (month: string) => `${month} didn’t load`,
   monthlySatelliteChipInfo: 'About',
   monthlySatelliteDisclaimerTitle: 'Photos from space',

@@ -29,34 +29,34 @@ export function MonthlySatelliteChipWidget({ map }: { readonly map: MapControlle
     })
   return (
     <div className={`${styles.divided} ${text.labelLarge}`}>
-      <button
-        type="button"
-        className={styles.part}
-        onClick={() => void choose()}
-        {...getTestIdAttributes('cameraMap_month_chip', { label: texts.chooseMonth(formatMonthAndYear(month)) })}
-      >
-        <MonthState overlay={overlay} month={formatMonthAndYear(month)} />
-      </button>
+      <MonthButton overlay={overlay} month={formatMonthAndYear(month)} onTap={() => void choose()} />
       <IconButton icon={Info} aria-label={texts.monthlySatelliteChipInfo} onClick={() => void explain()} />
     </div>
   )
 }
 
-interface MonthStateProps {
+interface MonthButtonProps {
   readonly overlay: MonthlySatelliteOverlayFactory
   readonly month: string
+  readonly onTap: () => void
 }
 
 /**
  * The name of the month, or an error if its images didn't load. Without the error, nobody would notice: the map then
  * shows standard images, which look similar.
  */
-function MonthState({ overlay, month }: MonthStateProps) {
+function MonthButton({ overlay, month, onTap }: MonthButtonProps) {
   const hasFailed = useObservableValue(overlay.progress) === 'failed'
+  const label = hasFailed ? texts.monthNotLoaded(month) : texts.satelliteMonth(month)
   return (
-    <>
+    <button
+      type="button"
+      className={styles.part}
+      onClick={onTap}
+      {...getTestIdAttributes('cameraMap_month_chip', { label: texts.chooseMonth(label) })}
+    >
       <Icon of={hasFailed ? CloudOff : CalendarDays} size={20} />
       <span role="status">{hasFailed ? texts.monthNotLoaded(month) : month}</span>
-    </>
+    </button>
   )
 }

@@ -53,16 +53,17 @@ interface TimeButtonProps {
 function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
   // If loading fails, the button says so: the map then has no overlay, which would look like dry weather.
   const hasFailed = useObservableValue(overlay.progress) === 'failed'
+  const shown = hasFailed ? texts.notLoaded : label
   return (
     <>
       <button
         type="button"
         className={`${styles.pill} ${text.labelLarge}`}
         onClick={onOpen}
-        {...getTestIdAttributes('cameraMap_weather_time', { label: texts.weatherAt(label) })}
+        {...getTestIdAttributes('cameraMap_weather_time', { label: texts.weatherAt(shown) })}
       >
         <OverlayProgress overlay={overlay} />
-        {hasFailed ? texts.notLoaded : label}
+        {shown}
       </button>
       <p className={unseen.unseen} role="status">
         {hasFailed && texts.weatherNotLoaded}
@@ -126,11 +127,12 @@ const weatherTimeMode: MapInteractionMode = { Content: WeatherTimeSheet }
 
 function toStripHour(at: number, index: number): WeatherHourStripItem {
   const localTime = localTimeOf(at)
-  const label = index === 0 ? texts.now : formatHour(localTime)
+  const date = Temporal.PlainDate.from(localTime)
+  const hour = formatHour(localTime)
   return {
     key: at,
-    date: Temporal.PlainDate.from(localTime),
-    label,
-    content: <span className={text.titleMedium}>{label}</span>,
+    date,
+    label: index === 0 ? texts.now : `${formatRelativeDate(date)}, ${hour}`,
+    content: <span className={text.titleMedium}>{index === 0 ? texts.now : hour}</span>,
   }
 }
