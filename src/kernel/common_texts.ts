@@ -26,4 +26,5 @@ export const commonTexts = defineTexts({
   actionDone: 'Done',
   actionStopWaiting: 'Stop waiting',
   loading: 'Loading',
+  notLoaded: (what: string) => `${what} didn’t load`,
 })

@@ -1,6 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { useFeatureFlag } from '../diagnostics/feature_flags/use_feature_flag'
+import { commonTexts } from '../kernel/common_texts'
 import { ImageDebugOverlay } from './image_debug_overlay'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
@@ -46,7 +47,10 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
         />
       )}
       {isFailed && (
-        <div className={styles.failed} role="img" aria-label={alt}>
+        <div
+          className={styles.failed}
+          {...(alt && { role: 'img', 'aria-label': failed ? alt : commonTexts.notLoaded(alt) })}
+        >
           {failed ?? <ImageOff size={32} aria-hidden="true" />}
         </div>
       )}

@@ -39,6 +39,7 @@ export const galleryTexts = defineTexts({
   video: 'Video',
   videoPreview: 'Video preview',
   panorama: 'Panorama',
+  isOnDemand: 'on demand',
   isNew: 'new',
   isFavorite: 'favorite',
   addFavorite: 'Add to favorites',

@@ -152,7 +152,13 @@ function describe(item: GalleryItemModel, isVideoItem: boolean, isNew: boolean):
     : isVideoShownAsPhotoSeries(item)
       ? galleryTexts.videoPreview
       : photoKind
-  const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
+  const quality = isHqShown(item) ? galleryTexts.mark4K : hasHqImage(item) && galleryTexts.markHd
+  const marks = [
+    quality,
+    item.isOnDemand && galleryTexts.isOnDemand,
+    isNew && galleryTexts.isNew,
+    item.isFavorite && galleryTexts.isFavorite,
+  ]
   const words = [
     kind,
     item.device?.name ?? item.deviceName,

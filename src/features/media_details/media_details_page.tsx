@@ -47,7 +47,7 @@ import {
 } from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
-import { mediaDetailsTexts as texts } from './media_details_texts'
+import { getMediaKindName, mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
 import { LoadingMoreMediaSpinner, MediaPagerItem } from './media_pager_item'
@@ -234,7 +234,7 @@ function Position() {
   const item = items[index]
   if (!item) return null
   // A single item has no position, but screen readers need a title.
-  if (gallery.isSingleItem) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
+  if (gallery.isSingleItem) return <span className={unseen.unseen}>{getMediaKindName(item)}</span>
   const position = addThousandsSeparators(index + 1)
   return total === undefined ? position : texts.title(position, addThousandsSeparators(total))
 }

@@ -9,13 +9,12 @@ import { useNetworkImage } from '../../media/use_network_image'
 import { type ColorizationType, getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_kind_and_quality'
-import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CenteredLoadingSpinner } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../widgets/touch/button'
 import { getFullSizePhotoUrl, getPreviewImageUrls } from './image_urls'
-import { mediaDetailsTexts as texts } from './media_details_texts'
+import { getMediaKindName, mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_pager_item.module.css'
 
 interface MediaImageProps {
@@ -136,5 +135,6 @@ function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryA
 }
 
 function describe(item: GalleryItemModel): string {
-  return texts.takenBy(isPanorama(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
+  const camera = item.device?.name ?? item.deviceName
+  return camera ? texts.takenBy(getMediaKindName(item), camera) : getMediaKindName(item)
 }
