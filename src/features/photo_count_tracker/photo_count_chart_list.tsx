@@ -98,7 +98,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
       >
         {/* The hidden chart keeps its height below the table, so that nothing moves. */}
         <div className={styles.chart} data-hidden={isTable} inert={isTable}>
-          <Chart kind={kind} title={title} counted={counted} />
+          <Chart kind={kind} title={title} column={column} counted={counted} />
         </div>
         {isTable && <PhotoCountTable title={title} column={column} rows={counted.rows} />}
       </div>
@@ -106,7 +106,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   )
 }
 
-function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> & { title: string }): ReactNode {
+function Chart({ kind, title, column, counted }: Omit<SectionProps, 'note'> & { title: string }): ReactNode {
   const { places, counts } = counted
   if (kind === 'direction' || kind === 'windDirection') {
     const byDirection = Object.fromEntries(windDirectionValues.map((direction, at) => [direction, counts[at]]))
@@ -117,6 +117,7 @@ function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> 
       title={title}
       name={texts.photos}
       places={places}
+      placesAre={column}
       values={counts}
       range={getPhotoCountAxisRange(counts)}
       format={addThousandsSeparators}

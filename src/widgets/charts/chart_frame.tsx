@@ -32,6 +32,8 @@ interface ChartFrameProps {
    * value is the most important one.
    */
   readonly readingsAt: (place: number) => readonly FormattedChartValue[]
+  /** What `places` are, for screen readers. Defaults to "Time". */
+  readonly placesAre?: string | undefined
   /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }
@@ -66,7 +68,9 @@ export function ChartFrame(props: ChartFrameProps) {
       </div>
       {hasData && <ValueAxis range={range} axisText={axisText} unit={unit} />}
       <TimeAxis places={places} positions={positions} />
-      {hasData && <ScreenReaderChartTable title={title} places={places} readingsAt={readingsAt} />}
+      {hasData && (
+        <ScreenReaderChartTable title={title} places={places} readingsAt={readingsAt} placesAre={props.placesAre} />
+      )}
     </figure>
   )
 }

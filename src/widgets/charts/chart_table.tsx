@@ -8,7 +8,7 @@ interface ScreenReaderChartTableProps {
   readonly places: readonly XAxisPoint[]
   readonly readingsAt: (place: number) => readonly FormattedChartValue[]
   /** Header of the first column. Defaults to "Time". */
-  readonly placesAre?: string
+  readonly placesAre?: string | undefined
 }
 
 /** Enough rows for the days of a month. With a screen reader, more rows would take too long to listen to. */
