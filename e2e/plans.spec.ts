@@ -702,13 +702,13 @@ test('pays a device’s unpaid charge with a new card, and redeems a promo code'
   await expect(page.getByRole('heading', { name: 'can’t be changed now' })).toBeVisible()
   await page.goBack()
   // Only a button that speaks of paying may charge the new card.
-  await expect(page.getByRole('button', { name: 'Replace card' })).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Change: ' })).toBeHidden()
   await page.getByRole('button', { name: 'Pay with another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
   await payWithNewCard(page, '$8')
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   expect(await amounts()).toEqual([8])
-  await expect(page.getByRole('button', { name: 'Replace card' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Change: ' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Redeem a promo code' }).tap()
   await page.getByRole('textbox', { name: 'Promo code' }).fill('freemonth')

@@ -24,7 +24,12 @@ export function EditCameraCellWidget({ title, second, onEdit, onDelete }: EditCa
   return (
     <>
       {onEdit ? (
-        <button type="button" className={styles.edit} aria-label={onEdit.label} onClick={onEdit.onTap}>
+        <button
+          type="button"
+          className={styles.edit}
+          aria-label={[onEdit.label, second].filter(Boolean).join(', ')}
+          onClick={onEdit.onTap}
+        >
           <span className={styles.words}>{content}</span>
           <Icon of={ChevronRight} />
         </button>

@@ -100,7 +100,9 @@ function Weather({ item, isLoading }: MediaInformationPanelProps) {
             )
           }
         >
-          {[new WindFormatter(unit).format(wind), direction?.short].filter(Boolean).join(', ')}
+          {new WindFormatter(unit).format(wind)}
+          {/* Screen readers read the label of the arrow instead. */}
+          {direction && <span aria-hidden="true">, {direction.short}</span>}
         </Row>
       )}
       {pressure !== undefined && (

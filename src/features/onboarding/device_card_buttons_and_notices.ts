@@ -37,7 +37,7 @@ export const deviceCardButtonsAndNotices: readonly DeviceCardButtonOrNotice[] = 
     // A tap on the card does the same as its button, because the device has nothing to show before its setup is
     // complete.
     tap: {
-      label: name => texts.of(texts.onboardActionContinue, name),
+      label: name => texts.setupOf(name),
       open: (get, camera) =>
         resumeDeviceSetup(camera, {
           router: get(Router),

@@ -28,7 +28,6 @@ export function HintBox({ hint, details, children }: HintBoxProps) {
             icon={isOpen ? X : Info}
             className={styles.button}
             aria-label={isOpen ? texts.showLess : texts.showMore}
-            aria-expanded={isOpen}
             aria-controls={id}
             onClick={() => setIsOpen(!isOpen)}
           />

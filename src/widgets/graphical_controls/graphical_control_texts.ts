@@ -5,8 +5,6 @@ export const graphicalControlTexts = defineTexts({
   zone: (label: string) => `Zone ${label}`,
   direction: 'Direction',
   degrees: (degrees: number) => `${degrees}°`,
-  pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
-  sectionOf: (section: number, count: number) => `Section ${section} of ${count}`,
   north: 'N',
   more: (count: number) => ` + ${count}`,
 })

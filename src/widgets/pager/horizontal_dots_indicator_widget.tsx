@@ -1,4 +1,3 @@
-import { graphicalControlTexts } from '../graphical_controls/graphical_control_texts'
 import styles from './horizontal_dots_indicator_widget.module.css'
 
 interface HorizontalDotsIndicatorWidgetProps {
@@ -8,12 +7,15 @@ interface HorizontalDotsIndicatorWidgetProps {
 
 const maxDots = 7
 
-/** Page indicator. If there are many pages, it only shows dots around the current one. */
+/**
+ * Page indicator. If there are many pages, it only shows dots around the current one. Hidden from screen readers: the
+ * label of the pages tells them the same.
+ */
 export function HorizontalDotsIndicatorWidget({ currentIndex, count }: HorizontalDotsIndicatorWidgetProps) {
   const shown = Math.min(count, maxDots)
   const first = Math.min(Math.max(currentIndex - Math.floor(shown / 2), 0), count - shown)
   return (
-    <div className={styles.dots} role="img" aria-label={graphicalControlTexts.pageOf(currentIndex + 1, count)}>
+    <div className={styles.dots} aria-hidden="true">
       {Array.from({ length: shown }, (_, dot) => first + dot).map(page => {
         const size = dotSize(Math.abs(page - currentIndex))
         return (

@@ -64,7 +64,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
         <div className={styles.controls}>
           <AsyncSwitch
             isOn={slot.isEnabled}
-            label={texts.runTime(start)}
+            label={start}
             onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
           />
           <FeedingCardActionsMenu

@@ -67,7 +67,6 @@ export const feederPlannerTexts = defineTexts({
   feeders: 'Feeders',
   feedersHint: 'Choose which feeders follow this program.',
   openTime: (start: string) => `Change ${start}`,
-  runTime: (start: string) => `${start} is on`,
   howMuch: (seconds: number, speed: string) => `${seconds} s, ${speed}`,
 
   newProgram: 'New program',

@@ -1,4 +1,3 @@
-import { graphicalControlTexts } from '../../../widgets/graphical_controls/graphical_control_texts'
 import styles from './hexagon_section_widget.module.css'
 
 interface HexagonSectionWidgetProps {
@@ -14,12 +13,7 @@ const corner = (at: number) => {
 /** Shows in which direction a rotating camera is looking. The directions are numbered clockwise from the left. */
 export function HexagonSectionWidget({ count, selectedIndex }: HexagonSectionWidgetProps) {
   return (
-    <svg
-      className={styles.hexagon}
-      viewBox="-9 -9 18 18"
-      role="img"
-      aria-label={graphicalControlTexts.sectionOf(selectedIndex + 1, count)}
-    >
+    <svg className={styles.hexagon} viewBox="-9 -9 18 18" aria-hidden="true">
       {Array.from({ length: Math.min(count, 6) }, (_, section) => (
         <path
           key={corner(section)}

@@ -131,7 +131,7 @@ interface CardProps {
 
 function Card({ label, isWide = false, children }: CardProps) {
   return (
-    <section className={`${styles.card} ${text.titleMedium}`} data-wide={isWide} aria-label={label}>
+    <section className={`${styles.card} ${text.titleMedium}`} data-wide={isWide}>
       <h3 className={text.labelMedium}>{label}</h3>
       {children}
     </section>
@@ -154,7 +154,7 @@ function Measurements({ label, prefix, left, right }: MeasurementsProps) {
     { side: texts.right, lengths: right },
   ]
   return (
-    <section className={`${styles.card} ${styles.measurements} ${text.bodyMedium}`} data-wide="true" aria-label={label}>
+    <section className={`${styles.card} ${styles.measurements} ${text.bodyMedium}`} data-wide="true">
       <h3 className={text.labelMedium}>{label}</h3>
       {sides.map(({ side, lengths }) => (
         <div key={side}>

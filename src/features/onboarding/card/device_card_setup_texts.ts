@@ -11,5 +11,6 @@ export const deviceCardSetupTexts = defineTexts({
   dismiss: 'Don’t show this again',
   movePlan: 'Move the old plan',
   placeIt: 'Set location',
+  setupOf: (device: string) => `Setup of ${device}`,
   of: (action: string, device: string) => `${action}: ${device}`,
 })

@@ -3,6 +3,7 @@ import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
+import { getPaymentCardName } from '../../../models/plans/payment_card_model'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PaymentCardLabel } from '../../../widgets/payment/payment_card_label'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
@@ -38,7 +39,7 @@ export function PlanPaymentCardRow({ camera, plan }: PlanPaymentCardRowProps) {
     <div className={styles.card}>
       <PaymentCardLabel card={card} onExpiry={canChange ? () => void askToReplaceCard() : undefined} />
       {canChange && (
-        <Button onClick={() => void changeCard(card)} aria-label={texts.replaceCardTitle}>
+        <Button onClick={() => void changeCard(card)} aria-label={`${texts.changeCard}: ${getPaymentCardName(card)}`}>
           {texts.changeCard}
         </Button>
       )}
