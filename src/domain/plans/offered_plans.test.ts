@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest'
+import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { createPlan, createPlanPrice, createSubscription } from '../../testing/test_plans'
-import { getOfferedPlans, getPreselectedPlan, hasSmallerPlan, isPlanUpgrade } from './offered_plans'
+import {
+  getOfferedPlans,
+  getPreselectedPlan,
+  getYearlyBillingSavingPercent,
+  hasSmallerPlan,
+  isPlanUpgrade,
+} from './offered_plans'
 
 const transitions = [
   { subscriptionId: 5, duration: 1, transition: 'Downgrade' },
@@ -45,6 +52,23 @@ it('doesn’t call another billing period of the same plan smaller', () => {
   expect(
     hasSmallerPlan(createSubscription(createPlan(4, [createPlanPrice(12, 8, { transitions: [yearly] })]), 12)),
   ).toBe(false)
+})
+
+it('compares yearly billing with what the user pays for the plan now', () => {
+  const plan = createPlan(4, [createPlanPrice(1, 8), createPlanPrice(12, 6)])
+  const savingsOf = (currentPlan: CameraPlanModel | undefined) =>
+    getOfferedPlans({ catalogue: [plan], category: 'SCOUT', all: [] }).map(card => [
+      card.duration,
+      getYearlyBillingSavingPercent(card, currentPlan),
+    ])
+  expect(savingsOf(undefined)).toEqual([
+    ['annual', 25],
+    ['monthly', 0],
+  ])
+  expect(savingsOf({ ...createSubscription(plan, 1), finalPrice: 9 })).toEqual([
+    ['annual', 33],
+    ['monthly', 0],
+  ])
 })
 
 it('offers all plans to a device without one', () => {

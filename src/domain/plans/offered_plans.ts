@@ -114,9 +114,12 @@ export const getPreselectedPlan = (
 ): PlanCardModel | undefined =>
   cards.find(card => isCurrentPlan(card, currentPlan)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
 
-export function getYearlyBillingSavingPercent(card: PlanCardModel): number {
-  const full = card.price + card.annualSavings
-  return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
+/** How much less a year of the plan costs than twelve months. If the user has this plan monthly, their own price counts. */
+export function getYearlyBillingSavingPercent(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): number {
+  if (card.duration !== 'annual') return 0
+  const isCurrentMonthlyPlan = currentPlan?.basicPlan?.id === card.id && currentPlan.cameraPlan?.duration === 1
+  const twelveMonths = isCurrentMonthlyPlan ? (currentPlan.finalPrice ?? 0) * 12 : card.price + card.annualSavings
+  return twelveMonths > 0 ? Math.max(0, Math.round((1 - card.price / twelveMonths) * 100)) : 0
 }
 
 export const isUnlimitedPlan = ({ plan }: PlanCardModel): boolean =>
@@ -133,9 +136,7 @@ export function getPlanCardBadge(
 ): number | 'mostChosen' | undefined {
   const isUnlimitedYear = card.duration === 'annual' && isUnlimitedPlan(card)
   if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
-  const isCurrentMonthlyPlan = currentPlan?.basicPlan?.id === card.id && currentPlan.cameraPlan?.duration === 1
-  const full = isCurrentMonthlyPlan ? (currentPlan.finalPrice ?? 0) * 12 : card.price + card.annualSavings
-  const saving = isUnlimitedYear && full > 0 ? Math.round((1 - card.price / full) * 100) : 0
+  const saving = isUnlimitedYear ? getYearlyBillingSavingPercent(card, currentPlan) : 0
   if (saving > 0) return saving
   return card.isDefault ? 'mostChosen' : undefined
 }

@@ -119,7 +119,7 @@ export default function AvailablePlansPage({
   // Feeders and weather stations have one plan with two billing periods, so they need no tabs.
   const hasPeriodTabs = !hasPlanCards || deviceTypeOf(camera.model) === 'camera'
   const isInTabs = hasPeriodTabs && durations.length !== 1
-  const saving = Math.max(0, ...(cards.data ?? []).map(getYearlyBillingSavingPercent))
+  const saving = Math.max(0, ...(cards.data ?? []).map(each => getYearlyBillingSavingPercent(each, bloc.currentPlan)))
   const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
   return (
     <PageFrame
