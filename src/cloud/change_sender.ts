@@ -99,7 +99,7 @@ export class ReliableApiCallSender {
     ask: ApiCallSender,
     signal: AbortSignal,
   ): Promise<undefined> {
-    const isRefused = first.kind === 'refused' || first.isNotFound
+    const { isRefused } = first
     let last = first
     let denials = 0
     let isUndeterminable = false

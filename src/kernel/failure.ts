@@ -68,6 +68,11 @@ export class AppFailure extends Error {
     return this.status === 404 && (this.kind === 'refused' || (this.kind === 'outage' && typeof this.body !== 'string'))
   }
 
+  /** Whether the server rejected the request. It may report without an error code that something doesn't exist. */
+  get isRefused(): boolean {
+    return this.kind === 'refused' || this.isNotFound
+  }
+
   static from(error: unknown): AppFailure {
     if (error instanceof AppFailure) return error
     return new AppFailure('unexpected', error instanceof Error ? error.message : String(error), { cause: error })

@@ -50,7 +50,6 @@ export const renameFeederProgram = (programId: number, name: string) =>
 
 export const deleteFeederProgram = (programId: number) =>
   defineApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}`, {
-    alreadyAppliedCodes: [404],
     ifOutcomeUnknown: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
   })
 

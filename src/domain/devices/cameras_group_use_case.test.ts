@@ -22,7 +22,7 @@ const cloud = {
   async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     const isDeletion = method === 'DELETE'
     if ((isDeletion || method === 'PATCH') && names.length === 0)
-      throw new AppFailure('refused', 'on purpose', { status: 404 })
+      throw new AppFailure('outage', 'on purpose', { status: 404 })
     if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
       names = isDeletion ? [] : [...names, (body as { groupName: string }).groupName]
       isOffline = ++changes === 1

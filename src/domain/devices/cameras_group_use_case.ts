@@ -70,7 +70,7 @@ export class CamerasGroupUseCase {
       await this.#send(`delete group ${id}`, deleteGroup(id))
       this.devices.groups.remove(String(id))
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'refused') throw error
+      if (!AppFailure.from(error).isRefused) throw error
       // Ignore the error if the group is gone: an earlier attempt whose response was lost may have deleted it.
       await this.getGroups()
       if (this.devices.groups.find(String(id))) throw error
@@ -157,7 +157,7 @@ export class CamerasGroupUseCase {
     try {
       await this.#send(action, operation)
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'refused') throw error
+      if (!AppFailure.from(error).isRefused) throw error
       await this.getGroups().catch(reason => AppLogger.d(`Failed to reload the groups after a refusal: ${reason}`))
       if (!group || find()) throw error
       const explanation = texts.groupDeleted(group.name)

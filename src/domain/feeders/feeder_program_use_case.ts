@@ -129,7 +129,7 @@ export class FeederProgramUseCase {
     try {
       await this.cloud.send(apiCalls.deleteFeederProgram(programId))
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'refused') throw error
+      if (!AppFailure.from(error).isRefused) throw error
       // Ignore the error if the program is gone: another phone or an earlier request may have deleted it.
       if ((await this.#fetchPrograms()).some(({ id }) => id === programId)) throw error
     }

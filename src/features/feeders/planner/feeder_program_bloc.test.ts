@@ -207,7 +207,7 @@ describe('deletes the duplicate if the browser has repeated the request', () => 
 })
 
 it('treats a program that no longer exists as deleted', async () => {
-  failure = new AppFailure('refused', 'on purpose', { status: 404 })
+  failure = new AppFailure('outage', 'on purpose', { status: 404 })
   expect(await bloc.deleteProgram(program(5, []))).toBe(false)
   stored = []
   expect(await bloc.deleteProgram(program(5, []))).toBe(true)

@@ -220,7 +220,7 @@ export class FeederProgramBloc {
       const failure = AppFailure.from(error)
       // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
       const reload =
-        failure.kind === 'refused' || failure.kind === 'unclear' ? this.programs.loadFeederPrograms('after') : undefined
+        failure.isRefused || failure.kind === 'unclear' ? this.programs.loadFeederPrograms('after') : undefined
       await this.#showFailure(failure, details, isStillHere(), reload)
       return false
     }
@@ -246,7 +246,7 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        if (failure.kind === 'refused' && !failure.deviceRefusal) {
+        if (failure.isRefused && !failure.deviceRefusal) {
           await reload
           if (this.#showDeletion(details)) return
         }
