@@ -1,4 +1,4 @@
-import { EMPTY, switchMap, throttle, timer } from 'rxjs'
+import { EMPTY, filter, merge, switchMap, tap, throttle, timer } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
@@ -29,7 +29,8 @@ const lostDetailsPauseMs = 60_000
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
- * devices with their details after a notification, since their cards show the latest photos.
+ * devices with their details after a notification, since their cards show the latest photos, and if the connection has
+ * lost some details.
  */
 export class SharedDevicesPoller {
   static readonly provided = provideWhileSignedIn(get => new SharedDevicesPoller(dependenciesOf(get)))
@@ -54,36 +55,31 @@ export class SharedDevicesPoller {
       else poller.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
+    // The page itself has just loaded the devices.
+    let repeatedAt = Date.now()
+    const losses = this.services.useCase.lastDetails.pipe(
+      switchMap(details => (details === 'lost' ? timer(lostDetailsPauseMs - getMillisecondsSince(repeatedAt)) : EMPTY)),
+      tap(() => {
+        repeatedAt = Date.now()
+        // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
+        this.services.cameras.markOutdated()
+      }),
+      filter(() => this.services.connectivity.isOnline),
+    )
     // Never aborts running requests: on a slow connection, the cards would stay without statuses as long as photos keep
     // arriving. If more notifications arrive during a reload, one more follows.
     const reload = async () => {
       await this.services.useCase.detailsLoaded
       // In the background, the notification only marks the devices as outdated: see `CamerasBloc`.
-      if (notifications.closed || this.services.lifeCycle.state.value !== 'resumed') return
+      if (reloads.closed || this.services.lifeCycle.state.value !== 'resumed') return
       await Promise.all([this.services.cameras.refresh('after'), alsoLoad()])
       await this.services.useCase.detailsLoaded
     }
-    const notifications = this.services.push.received
+    const reloads = merge(this.services.push.received, losses)
       .pipe(throttle(reload, { leading: true, trailing: true }))
       .subscribe()
-    // The page itself has just loaded the devices.
-    let reloadedAt = Date.now()
-    const repeats = this.services.useCase.lastDetails
-      .pipe(
-        switchMap(details =>
-          details === 'lost' ? timer(lostDetailsPauseMs - getMillisecondsSince(reloadedAt)) : EMPTY,
-        ),
-      )
-      .subscribe(() => {
-        reloadedAt = Date.now()
-        // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
-        this.services.cameras.markOutdated()
-        const isVisible = this.services.lifeCycle.state.value === 'resumed'
-        if (isVisible && this.services.connectivity.isOnline) void this.services.cameras.refresh('after')
-      })
     return () => {
-      repeats.unsubscribe()
-      notifications.unsubscribe()
+      reloads.unsubscribe()
       visits.unsubscribe()
       poller.dispose()
       removeHandler()
