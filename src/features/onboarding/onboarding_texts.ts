@@ -131,7 +131,7 @@ export const onboardingTexts = defineTexts({
     batteryTip: 'Lithium batteries last longest, especially in the cold.',
     complete: (name: string) => `${name} works`,
     completeHint: 'A few more steps.',
-    goesOn: (name: string) => `${name} isn’t ready yet. Continue in the list, or add it again.`,
+    goesOn: (name: string) => `${name} isn’t ready yet. You can continue later.`,
     chooseSim: 'Choose SIM card',
     otherSim: 'Check that the right card is in, or choose the other one.',
     simWorks: (name: string) => `${name}’s SIM card works.`,
