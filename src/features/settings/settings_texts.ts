@@ -62,7 +62,7 @@ export const settingsTexts = defineTexts({
   firmware: 'Firmware',
 
   uploadFrequencyStation: 'Send readings',
-  uploadFrequencyHint: 'Sending less often saves battery. Photos wait in the camera meanwhile.',
+  uploadFrequencyHint: 'Sending less often saves battery. In the meantime, photos wait in the camera.',
   uploadFrequencyHintStation: 'How often you get new readings. Sending less often saves battery.',
   uploadTimeHint: 'The camera sends at this time, and from then on as often as you chose.',
   uploadTimeDetails: 'Twice a day, for example, means at this time and 12 hours later. Photos taken in between wait.',

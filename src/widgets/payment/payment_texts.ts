@@ -5,7 +5,7 @@ export const paymentTexts = defineTexts({
   noCard: 'No payment card yet',
   validUntil: (date: string) => `Valid until ${date}`,
   validUntilReplaceIt: (date: string) => `Valid until ${date}. Replace it.`,
-  aboutExpiry: 'Why you should replace it',
+  aboutExpiry: 'Why you should replace this card',
   expiry: {
     title: 'Replace your card?',
     message: 'Once it has expired, it can’t be charged, and your devices may stop sending.',

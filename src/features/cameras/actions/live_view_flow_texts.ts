@@ -47,8 +47,8 @@ export const liveViewFlowTexts = defineTexts({
     endingMessage: 'Live view ends with this month of the plan. The camera’s owner can buy minutes.',
     endingMessageWithOffer: 'Live view ends with this month of the plan. You can still buy minutes.',
   },
-  liveView10minutes: { title: 'Low on live minutes', message: 'This camera has ten live minutes left at most.' },
-  liveView5minutes: { title: 'Low on live minutes', message: 'This camera has five live minutes left at most.' },
+  liveView10minutes: { title: 'Low on live minutes', message: 'This camera has at most ten live minutes left.' },
+  liveView5minutes: { title: 'Low on live minutes', message: 'This camera has at most five live minutes left.' },
   liveViewUnsupported: {
     title: 'No live view on this phone',
     message: 'The camera’s photos and videos still work here. To watch live, use another phone.',

@@ -5,8 +5,8 @@ export const lowRemainingPhotosTexts = defineTexts({
   photoLimitMessage: (left: number, name: string) => `${pluralizeWithCount(left, 'photo', 'photos')} left for ${name}`,
   photoLimitUntil: (date: string) => `Its plan is paid until ${date}.`,
   photoLimitNote: {
-    sdCard: 'When its photos are used up, new ones stay on its memory card until the plan’s next month.',
-    internal: 'When its photos are used up, new ones stay in its storage until the plan’s next month.',
+    sdCard: 'When its photos are used up, new ones stay on its memory card until the plan’s next month starts.',
+    internal: 'When its photos are used up, new ones stay in its storage until the plan’s next month starts.',
   },
   photoLimitUpgradeTo: (plan: string) => `Get ${plan}`,
   actionUpgrade: 'Get more photos',

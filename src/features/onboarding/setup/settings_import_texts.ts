@@ -5,7 +5,7 @@ export const settingsImportTexts = defineTexts({
   intro: 'Copy the settings of a camera you’re happy with.',
   failed: 'Your cameras didn’t load',
   none: 'No other camera has settings to copy',
-  noneHint: 'You can copy from any camera you can edit while its plan is active.',
+  noneHint: 'You can copy from cameras that you can edit and that have an active plan.',
   question: (name: string) => `Copy from ${name}?`,
   nothing: 'These two have no setting in common.',
   action: 'Copy',
