@@ -48,8 +48,8 @@ export const settingsTexts = defineTexts({
   actionAdd: 'Add',
   sharedWithNobody: 'Only you can see this device.',
   unshareQuestion: 'Remove access?',
-  unshareMessage: (email: string, name: string) => `${email} won’t see “${name}” anymore.`,
-  unshareFailed: (email: string, name: string) => `${email} may still see “${name}”. Check its settings.`,
+  unshareMessage: (email: string, name: string) => `“${name}” won’t be shared with ${email} anymore.`,
+  unshareFailed: (email: string, name: string) => `“${name}” may still be shared with ${email}. Check its settings.`,
   actionRemove: 'Remove',
   shareMore: 'Share with someone',
 
