@@ -11,10 +11,12 @@ interface SetUpOptions {
   readonly opensMissingSteps?: boolean
   readonly isOrdered?: boolean
   readonly isPaused?: boolean
+  readonly isPhoneFull?: boolean
 }
 
 /** Creates a `DeviceSetupBloc` for a new device, with fake dependencies. */
-function open(more: object, { opensMissingSteps = false, isOrdered = false, isPaused = false }: SetUpOptions = {}) {
+function open(more: object, options: SetUpOptions = {}) {
+  const { opensMissingSteps = false, isOrdered = false, isPaused = false, isPhoneFull = false } = options
   const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
   cameras.setCached([AppCameraModel.parse({ ...record, ...more })])
   const opened: string[] = []
@@ -43,6 +45,7 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
       waitForExactLocation: () => exactLocation,
     },
     detailsChanges: { save },
+    waitingChanges: { isStored: { value: !isPhoneFull } },
     feedback: { dialog, showMessage, clearMessage: () => {}, rememberPlace: () => () => true },
     router: { push },
   }
@@ -88,14 +91,17 @@ test.each([
   expect(getPlanStepState({ hasSubscription }, plan, false)).toBe(state)
 })
 
-test('keeps a location on the phone if there is no connection', async () => {
-  const { bloc, save, showMessage, reportExactLocation } = open({})
+test.each([
+  [false, 'The app keeps trying'],
+  [true, 'Keep the app open'],
+])('sends a location later if there is no connection. Phone is full: %s', async (isPhoneFull, message) => {
+  const { bloc, save, showMessage, reportExactLocation } = open({}, { isPhoneFull })
   reportExactLocation({ lat: 46, lon: -91, accuracy: 5 })
   await bloc.setToPhoneLocation()
   expect(save).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {
     coordinates: { lat: 46, lon: -91 },
   })
-  expect(showMessage.mock.lastCall?.[0]).toContain('isn’t sent yet')
+  expect(showMessage.mock.lastCall?.[0]).toContain(message)
 })
 
 test('doesn’t save a rough location, or one that is found after the user has opened the map', async () => {

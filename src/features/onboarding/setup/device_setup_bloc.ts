@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { DeviceChangeQueue } from '../../../domain/devices/settings/device_change_queue'
 import { DeviceDetailsChangeQueue } from '../../../domain/devices/settings/device_details_change_queue'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { canSaveLocation, LocationUseCase } from '../../../domain/location/location_use_case'
@@ -57,6 +58,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
   purchases: get(PurchaseProcessor),
   location: get(LocationUseCase),
   detailsChanges: get(DeviceDetailsChangeQueue),
+  waitingChanges: get(DeviceChangeQueue),
   feedback: get(Feedback),
   router: get(Router),
 })
@@ -148,7 +150,7 @@ export class DeviceSetupBloc {
    * loaded. Does nothing if the user opens the map instead before the phone knows its location.
    */
   async setToPhoneLocation(): Promise<void> {
-    const { feedback, location } = this.services
+    const { feedback, location, waitingChanges } = this.services
     feedback.clearMessage()
     const isStillHere = feedback.rememberPlace()
     this.#isLocating.next(true)
@@ -166,7 +168,8 @@ export class DeviceSetupBloc {
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
       const change = { coordinates: moveAwayFromDefaultLocation({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.services.detailsChanges.save(camera, change)
-      if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
+      const waitingMessage = waitingChanges.isStored.value ? texts.placedLater : texts.placedLaterOnFullPhone
+      if (isWaiting) feedback.showMessage(waitingMessage, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {
       AppLogger.d(`Failed to set the device's location: ${error}`)
