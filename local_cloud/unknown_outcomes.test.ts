@@ -239,7 +239,7 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
 
   'a new marker': [({ objects }) => objects.markers.create(marker), getMapObjects],
   'a changed marker': [({ objects, marked }) => objects.markers.update({ ...marked, name: 'Moved' }), getMapObjects],
-  'a deleted marker': [({ objects, marked }) => objects.markers.delete(marked.markerId), getMapObjects],
+  'a deleted marker': [({ objects, marked }) => objects.markers.delete(marked), getMapObjects],
   'a new line': [({ objects }) => objects.tools.create(line), getMapObjects],
   'a changed line': [({ objects, drawn }) => objects.tools.update({ ...drawn, name: 'Moved' }), getMapObjects],
   'a shared marker': [({ marked }) => objects.shareMapObject(marked.markerId), getMapObjects],

@@ -239,7 +239,7 @@ export class MapShapeFormBloc {
   async delete(): Promise<void> {
     const { savedTool } = this
     if (!savedTool?.markerId) return
-    const deleting = this.tools.delete(savedTool.markerId, this.#attempts)
+    const deleting = this.tools.delete(savedTool, this.#attempts)
     await deleting.catch(error =>
       handleMapObjectDeletionConflict(error, failure => this.#mergeNewerVersion(savedTool, failure)),
     )

@@ -288,13 +288,13 @@ it('shows the changes of another phone before deleting a line, and accepts that 
     shape: [[here]],
   } as unknown
   let newerVersion: MapShape | undefined = { ...(savedLine as MapShape), markerId: 'MapTools_2', name: 'North fence' }
-  const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? rejectAsNotFound() : undefined))
+  const remove = vi.fn(async ({ markerId }: MapShape) => (markerId === 'MapTools_1' ? rejectAsNotFound() : undefined))
   const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => newerVersion }
   const form = new MapShapeFormBloc(tools, savedLine as MapShape)
   await expect(form.delete()).rejects.toBeInstanceOf(MapObjectChangedElsewhereError)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
-  expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])
+  expect(remove).toHaveBeenLastCalledWith(newerVersion, [])
 
   newerVersion = undefined
   await new MapShapeFormBloc(tools, savedLine as MapShape).delete()

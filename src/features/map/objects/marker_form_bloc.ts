@@ -299,7 +299,7 @@ export class MarkerFormBloc {
   async delete(): Promise<void> {
     const { savedMarker } = this.#state.value
     if (!savedMarker) return
-    const deleting = this.tools.markers.delete(savedMarker.markerId, this.#attempts)
+    const deleting = this.tools.markers.delete(savedMarker, this.#attempts)
     await deleting.catch(error =>
       handleMapObjectDeletionConflict(error, failure => this.#mergeNewerVersion(savedMarker, failure)),
     )

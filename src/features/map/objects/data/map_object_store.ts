@@ -35,18 +35,17 @@ interface Kind<T extends MapObject> {
   readonly fromRecord: (record: unknown) => T | undefined
 }
 
-/** An object as it was last listed, and the IDs of all objects that were listed at that time. */
-interface ListedObject<T> {
-  readonly object: T
-  readonly allIds: ReadonlySet<string>
-}
-
-/** Returns the objects that a list contains or has contained, by ID. */
-function recordListedObjects<T extends MapObject>(list: OptimisticList<T>): ReadonlyMap<string, ListedObject<T>> {
-  const byId = new Map<string, ListedObject<T>>()
+/**
+ * Returns a map from the ID of each object to all IDs that the list contained when it last contained this object. Keeps
+ * the entries of objects that disappear from the list.
+ */
+function recordIdsListedTogether<T extends MapObject>(
+  list: OptimisticList<T>,
+): ReadonlyMap<string, ReadonlySet<string>> {
+  const byId = new Map<string, ReadonlySet<string>>()
   list.records.subscribe((objects = []) => {
-    const allIds = new Set(objects.map(({ markerId }) => markerId))
-    for (const object of objects) byId.set(object.markerId, { object, allIds })
+    const ids = new Set(objects.map(({ markerId }) => markerId))
+    for (const id of ids) byId.set(id, ids)
   })
   return byId
 }
@@ -60,8 +59,7 @@ export class MapObjectStore<T extends MapObject> {
   readonly list = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
   /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
-  /** The objects that each of the two lists contains or has contained. */
-  readonly #listed = [this.all, this.list].map(recordListedObjects)
+  readonly #idsListedTogether = [this.all, this.list].map(recordIdsListedTogether)
   /**
    * IDs of the objects that were created or changed on this phone. `#removeDuplicates` never deletes these objects.
    */
@@ -156,7 +154,7 @@ export class MapObjectStore<T extends MapObject> {
    * they are two different objects.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
-    return ({ markerId: id }) => id === markerId || !this.#listed.some(list => list.get(markerId)?.allIds.has(id))
+    return ({ markerId: id }) => id === markerId || !this.#idsListedTogether.some(ids => ids.get(markerId)?.has(id))
   }
 
   async #replace(id: string, object: T): Promise<void> {
@@ -176,21 +174,14 @@ export class MapObjectStore<T extends MapObject> {
    * Deletes an object. Rejects if another phone has changed the object, since the user should see the new version
    * first.
    */
-  async delete(id: string, attempts: readonly T[] = []): Promise<void> {
-    const savedAttempt = await this.#findAttempt(attempts)
-    // The lists may have been reloaded since the user has opened the object. Then they only contain a newer version.
-    const deleted = savedAttempt ?? this.#listed.map(list => list.get(id)?.object).find(Boolean)
-    const mayBeNewerVersion = deleted && this.#mayBeNewerVersionOf(deleted)
+  async delete(object: T, attempts: readonly T[] = []): Promise<void> {
+    const deleted = (await this.#findAttempt(attempts)) ?? object
+    const mayBeNewerVersion = this.#mayBeNewerVersionOf(deleted)
     const isStillListed = (listed: T) =>
-      listed.markerId === (savedAttempt?.markerId ?? id) ||
-      Boolean(
-        deleted && mayBeNewerVersion?.(listed) && findNewerMapObjectVersion(deleted, [listed], this.kind.traitsOf),
-      )
-    await this.cloud.send(
-      deleteMapObject(savedAttempt?.markerId ?? id, all => this.kind.listOf(all).some(isStillListed)),
-    )
-    if (savedAttempt) await this.#removeLocally(savedAttempt.markerId)
-    await this.#removeLocally(id)
+      listed.markerId === deleted.markerId ||
+      (mayBeNewerVersion(listed) && findNewerMapObjectVersion(deleted, [listed], this.kind.traitsOf) !== undefined)
+    await this.cloud.send(deleteMapObject(deleted.markerId, all => this.kind.listOf(all).some(isStillListed)))
+    for (const { markerId } of new Set([deleted, object])) await this.#removeLocally(markerId)
   }
 
   /**
@@ -204,7 +195,7 @@ export class MapObjectStore<T extends MapObject> {
       const listed = this.kind.listOf(await this.cloud.send(filterMapObjects({ categories: [created.category] })))
       if (!listed.some(({ markerId }) => markerId === created.markerId)) return
       for (const duplicate of listed.filter(matches))
-        if (!this.#savedIds.has(duplicate.markerId)) await this.delete(duplicate.markerId)
+        if (!this.#savedIds.has(duplicate.markerId)) await this.delete(duplicate)
     } catch (error) {
       AppLogger.d(`A duplicate map object can't be deleted: ${error}`)
     }

@@ -120,7 +120,7 @@ it('uses the new ID that a change gives an object, even after a lost response', 
   respond = () => {
     throw new AppFailure('outage', 'no')
   }
-  await expect(objects.markers.delete('c')).rejects.toThrow()
+  await expect(objects.markers.delete(createdMarker)).rejects.toThrow()
   expect(namesNow()).toEqual(['renamed', 'new'])
 })
 
@@ -159,7 +159,7 @@ it('updates a marker instead of creating it twice after a save with an unknown o
   const saved = await objects.markers.create(marker('', 'as it is now'), [attempt])
   expect(requests.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
   expect([saved.markerId, namesNow()]).toEqual(['d', ['as it is now']])
-  await objects.markers.delete('d', [attempt])
+  await objects.markers.delete(saved, [attempt])
   expect([requests.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
@@ -181,7 +181,7 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
   expect(namesNow()).toEqual(['Ground blind'])
 
   listed[0] = at('d', 'Pine blind', 34.7)
-  await objects.markers.delete('b')
+  await objects.markers.delete(at('b', 'Ground blind', 34.7))
   const { ifOutcomeUnknown } = requests.at(-1) as ApiCall<unknown>
   expect(
     typeof ifOutcomeUnknown === 'function' && (await ifOutcomeUnknown(async request => respond(request) as never)),
@@ -201,7 +201,7 @@ it.each(['before', 'during'])(
       await vi.advanceTimersByTimeAsync(600)
     }
     if (when === 'before') await reload()
-    await objects.markers.delete('a')
+    await objects.markers.delete(marker('a', 'Oak blind'))
     const { ifOutcomeUnknown } = requests.at(-1) as ApiCall<unknown>
     if (when === 'during') await reload()
     const ask = async (request: ApiCall<unknown>) => respond(request)
