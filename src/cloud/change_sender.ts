@@ -27,9 +27,8 @@ export class ReliableApiCallSender {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
     const key = keyOfThing(apiCall.path)
     const previous = this.#latest.get(key)
-    const repeatableAsk = acceptRepeatedDeletion(ask)
-    const send = () => this.#untilClear(apiCall, repeatableAsk, signal)
-    const sent = previous ? this.#after(previous, send) : send()
+    const send = (change: ApiCall<T>) => this.#untilClear(change, ask, signal)
+    const sent = previous ? this.#after(previous, apiCall, send) : send(apiCall)
     const ended = Promise.allSettled([previous, sent]).then(() => {
       if (this.#latest.get(key) === ended) this.#latest.delete(key)
     })
@@ -49,14 +48,18 @@ export class ReliableApiCallSender {
    * Sends a change once the previous ones have ended. If `flush` is called before that, sends the change immediately.
    * The server may then apply the changes in the wrong order, so this change is sent again after the previous ones.
    */
-  async #after<T>(previous: Promise<unknown>, send: () => Promise<T>): Promise<T> {
+  async #after<T>(
+    previous: Promise<unknown>,
+    apiCall: ApiCall<T>,
+    send: (apiCall: ApiCall<T>) => Promise<T>,
+  ): Promise<T> {
     const isInOrder = await firstValueFrom(
       merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
     )
-    if (isInOrder) return send()
-    await send()
+    if (isInOrder) return send(apiCall)
+    await send(apiCall)
     await previous
-    return send()
+    return send(asRepeated(apiCall))
   }
 
   async #untilClear<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
@@ -82,7 +85,7 @@ export class ReliableApiCallSender {
         return await ask(apiCall)
       } catch (error) {
         last = AppFailure.from(error)
-        if (isProbablyApplied(apiCall, last)) return undefined as T
+        if (isProbablyApplied(asRepeated(apiCall), last)) return undefined as T
         if (!isUnclear(last)) throw last
       }
     }
@@ -152,24 +155,13 @@ const keyOfThing = (path: string): string =>
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
 /**
- * Returns a function that sends the same change any number of times. If a repeated DELETE finds nothing, it succeeds: an
- * earlier attempt has deleted the thing. But a DELETE with a body is for several things, and the server may refuse all
- * of them because one is missing.
+ * Returns the change for another attempt. If a DELETE then finds nothing, an earlier attempt has succeeded. But a DELETE
+ * with a body is for several things, and the server may refuse all of them because one is missing.
  */
-function acceptRepeatedDeletion(ask: ApiCallSender): ApiCallSender {
-  let isRepeated = false
-  return async <T>(apiCall: ApiCall<T>) => {
-    try {
-      return await ask(apiCall)
-    } catch (error) {
-      const isOneDeleted = apiCall.method === 'DELETE' && !apiCall.body && AppFailure.from(error).isNotFound
-      if (isRepeated && isOneDeleted) return undefined as T
-      throw error
-    } finally {
-      isRepeated = true
-    }
-  }
-}
+const asRepeated = <T>(apiCall: ApiCall<T>): ApiCall<T> =>
+  apiCall.method === 'DELETE' && !apiCall.body
+    ? { ...apiCall, alreadyAppliedCodes: [...(apiCall.alreadyAppliedCodes ?? []), 404] }
+    : apiCall
 
 /**
  * Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. It also wasn't if
