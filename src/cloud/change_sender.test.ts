@@ -194,8 +194,11 @@ it('sends a newer change again after an older one if it was sent early because t
   state.next('resumed')
 })
 
-it('reports no failure if a deletion that was sent early finds nothing the second time', async () => {
-  answers = ['dead', undefined, undefined, new Response(null, { status: 404 })]
+it.each([
+  ['has worked', ['dead', undefined, undefined, new Response(null, { status: 404 })]],
+  ['found nothing', ['dead', new Response(null, { status: 404 }), undefined, undefined]],
+] as const)('sends a deletion again after an older change if it was sent early and %s', async (_, given) => {
+  answers = [...given]
   const renamed = cloud.send(rename)
   const removed = cloud.send(removeIdempotently)
   await vi.advanceTimersByTimeAsync(0)

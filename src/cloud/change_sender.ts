@@ -46,7 +46,8 @@ export class ReliableApiCallSender {
 
   /**
    * Sends a change once the previous ones have ended. If `flush` is called before that, sends the change immediately.
-   * The server may then apply the changes in the wrong order, so this change is sent again after the previous ones.
+   * The server may then apply the changes in the wrong order, so this change is sent again after the previous ones. Only
+   * the last response counts: the first one may be a refusal because a previous change is still missing.
    */
   async #after<T>(
     previous: Promise<unknown>,
@@ -57,7 +58,7 @@ export class ReliableApiCallSender {
       merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
     )
     if (isInOrder) return send(apiCall)
-    await send(apiCall)
+    await send(apiCall).catch(() => {})
     await previous
     return send(asRepeated(apiCall))
   }
