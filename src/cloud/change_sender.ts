@@ -146,12 +146,13 @@ export class ReliableApiCallSender {
 }
 
 /**
- * Returns the same key for all changes of one thing: its path without the API's version, and without an action before or
- * after the ID, as in "/timeslot/7/enable" or "/plans/update-period/7". IDs contain digits.
+ * Returns the same key for all changes of one thing: its path without the API's version, without a service such as
+ * "/user-management", and without an action before or after the ID, as in "/timeslot/7/enable" or
+ * "/plans/update-period/7". IDs contain digits.
  */
 const keyOfThing = (path: string): string =>
   path
-    .replace(/^\/api\/v\d+/, '')
+    .replace(/^\/api\/v\d+(\/[a-z]+-management)?/, '')
     .replace(/\/update-[^/]+(?=\/)/, '')
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
