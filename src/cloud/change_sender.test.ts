@@ -157,6 +157,12 @@ it.each([
   ['of the whole thing', '/api/v1/plans/1/pause', '/api/v3/plans/1', ['old', 'new']],
   ['of another part of the same thing', '/api/v1/plans/1/card', '/api/v1/plans/1/resume', ['old', 'new']],
   ['with the action before the ID', '/api/v3/plans/1', '/api/v3/plans/update-period/1', ['old', 'new']],
+  [
+    'of shared devices',
+    '/api/v1/x-management/share/access/rights',
+    '/api/v1/x-management/share/multiple',
+    ['old', 'new'],
+  ],
   ['of another thing', '/api/v1/plans/1', '/api/v1/plans/12', ['new', 'old']],
   ['of a whole list', '/api/v1/photos', '/api/v1/photos/favorites', ['new', 'old']],
   ['of a thing that contains it', '/api/v1/phones/1', '/api/v1/phones/1/messages/2', ['new', 'old']],

@@ -148,11 +148,12 @@ export class ReliableApiCallSender {
 /**
  * Returns the same key for all changes of one thing: its path without the API's version, without a service such as
  * "/user-management", and without an action before or after the ID, as in "/timeslot/7/enable" or
- * "/plans/update-period/7". IDs contain digits.
+ * "/plans/update-period/7". IDs contain digits. Changes of shared devices have no ID in their paths, so all have one key.
  */
 const keyOfThing = (path: string): string =>
   path
     .replace(/^\/api\/v\d+(\/[a-z]+-management)?/, '')
+    .replace(/^\/share\/.*/, '/share')
     .replace(/\/update-[^/]+(?=\/)/, '')
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
