@@ -51,12 +51,13 @@ function useDebtPayment(): (shownAmount: number | undefined, card: CardModel) =>
 /**
  * Returns a function that asks whether to pay the unpaid amount with a new card, and then pays it. The question names the
  * card, because it may not be the one that the user has just entered: the server lists new cards late, and another phone
- * may have added one, too.
+ * may have added one, too. Pass undefined if the server lists no card yet.
  */
-export function useNewCardPayment(): (amount: number | undefined, card: CardModel) => Promise<void> {
+export function useNewCardPayment(): (amount: number | undefined, card: CardModel | undefined) => Promise<void> {
   const feedback = useDependency(Feedback)
   const pay = useDebtPayment()
   return async (amount, card) => {
+    if (!card) return showDebtPaymentResult(feedback, 'notPaid')
     const { title, message, action } = texts.payWith
     const amountText = amount === undefined ? undefined : formatMoney(amount)
     const question = { title: title(amountText, getPaymentCardName(card)), message, action }
@@ -81,8 +82,7 @@ export function useDefaultCardPayment(): () => Promise<void> {
     }
     const { status, data: debt } = debts.state.value
     if (status === 'ready' && !debt.isOwed) showDebtPaymentResult(feedback, 'paid')
-    else if (status === 'ready' && debt.card) await payWithNewCard(debt.amount, debt.card)
-    else showDebtPaymentResult(feedback, 'notPaid')
+    else await payWithNewCard(debt?.amount, status === 'ready' ? debt.card : undefined)
   }
 }
 

@@ -47,7 +47,6 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
     const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
     const isAssigned = await feedback.change(assigned, messages, { showsSuccess: !isUnpaid })
     // The device doesn't work until its bill is paid, so offer to pay the bill with the new card immediately.
-    const newCard = isAssigned && isUnpaid ? await assigned : undefined
-    if (newCard) await payWithNewCard(shownAmount, newCard)
+    if (isAssigned && isUnpaid) await payWithNewCard(shownAmount, await assigned)
   }
 }
