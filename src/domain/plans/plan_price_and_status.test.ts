@@ -32,6 +32,7 @@ it.each([
 it.each([
   ['the plan and live view', { daysTillLimitReset: 20 }, '2026-02-04', 13],
   ['the plan and live view, with a number of days that is rounded down', { daysTillLimitReset: 19 }, '2026-02-04', 13],
+  ['the plan and live view, without a number of days', {}, '2026-02-04', 13],
   [
     'live view of a yearly plan, with a number of days that is rounded down',
     { duration: 12, daysTillLimitReset: 19, expirationDate: Date.UTC(2026, 5, 4) },

@@ -43,7 +43,7 @@ export function getAmountDueOnDate(
       if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
-    const liveViewDay = kind === 'runs' ? getPlanLimitResetDate(plan) : getDateOfSeparateLiveViewCharge(plan)
+    const liveViewDay = kind === 'runs' ? (getPlanLimitResetDate(plan) ?? next) : getDateOfSeparateLiveViewCharge(plan)
     if (liveViewDay?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
   }
   return sum || undefined
