@@ -58,7 +58,7 @@ test('filters the photos of one camera, and restores the saved filter after a re
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
   await page.getByRole('tab', { name: 'Saved' }).click()
-  await expect(page.getByText('No saved filters yet')).toBeVisible()
+  await expect(page.getByText('No saved filters')).toBeVisible()
 })
 
 test('scrolls the filter chips away with the photos, and shows them when scrolling back', async ({ page }) => {

@@ -84,10 +84,10 @@ export const accountTexts = defineTexts({
   notificationSettingsDeselectAll: 'All off',
   settingsLoadFailed: 'Your settings didn’t load',
   camerasLoadError: 'Your devices didn’t load',
-  noDeviceFound: 'No cameras yet',
+  noDeviceFound: 'No cameras',
   cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',
   cameraGroupNoGroupsMessage: {
-    title: 'No groups yet',
+    title: 'No groups',
     subtitle: 'Put cameras in groups to change their notifications together.',
   },
   ungrouped: 'Not in a group',

@@ -7,7 +7,7 @@ export const camerasTexts = defineTexts({
   camerasLate: 'Your cameras are taking a while',
   camerasLateHint: 'No answer has come yet. Try again, or wait a little.',
   cameraLoadGroupsError: 'Your groups didn’t load. Pull down to try again.',
-  camerasEmptyTitle: 'No cameras yet',
+  camerasEmptyTitle: 'No cameras',
   camerasEmptyHint: 'Add one with the code printed on it.',
 
   messages: 'Messages',

@@ -51,7 +51,7 @@ export const galleryFilterTexts = defineTexts({
   showMatching: (matching: PhotoAndVideoCount) => `Show ${formatPhotoAndVideoCount(matching)}`,
   showNone: 'No photos match',
 
-  noFilterConfigured: 'No saved filters yet',
+  noFilterConfigured: 'No saved filters',
   noFilterHint: 'Save a filter to use it again with one tap.',
   edit: (name: string) => `Edit ${name}`,
   delete: (name: string) => `Delete ${name}`,

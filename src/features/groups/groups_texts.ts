@@ -12,7 +12,7 @@ export const groupsTexts = defineTexts({
   devices: (count: number) => (count === 0 ? 'Empty' : pluralizeWithCount(count, 'device', 'devices')),
   actionEdit: (name: string) => `Edit ${name}`,
   cameraGroupNoGroupsMessage: {
-    title: 'No groups yet',
+    title: 'No groups',
     subtitle: 'Keep devices that belong together in one place, like the ones along a creek.',
   },
   cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',

@@ -3,10 +3,10 @@ import { defineTexts } from '../../kernel/texts'
 export const mapTexts = defineTexts({
   map: 'Map',
   camerasLoadError: 'Your cameras didn’t load',
-  camerasEmptyTitle: 'No cameras yet',
+  camerasEmptyTitle: 'No cameras',
   addDevice: 'Add a device',
   mapPlaceholderAddCameraMessage: 'Add a camera or a feeder, and it shows up here.',
-  onlyViewableDevicesTitle: 'Nothing on your map yet',
+  onlyViewableDevicesTitle: 'Nothing on your map',
   onlyViewableDevicesMessage: 'Devices that others share with “Can view” don’t show up here.',
 
   layers: 'Layers',

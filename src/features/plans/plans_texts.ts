@@ -315,7 +315,7 @@ export const plansTexts = defineTexts({
   filterByDeviceId: 'Filter by device ID',
   nextCharge: (date: string) => `Next charge on ${date}`,
   deviceCount: (count: number) => pluralizeWithCount(count, 'device', 'devices'),
-  noDevices: 'No devices yet',
+  noDevices: 'No devices',
   noDevicesHint: 'Add a camera first, then choose its plan here.',
   noOwnDevices: 'No plans of your own',
   noOwnDevicesHint: 'Your devices are shared with you. Their owners take care of the plans.',

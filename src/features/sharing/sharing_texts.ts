@@ -5,7 +5,7 @@ export const sharingTexts = defineTexts({
   sharedAccessTabs: { myCameras: 'My devices', sharedWithMe: 'Shared with me' },
   statesFailed: 'Your sharing list didn’t load',
   camerasLoadError: 'Your devices didn’t load',
-  camerasEmptyTitle: 'No devices to share yet',
+  camerasEmptyTitle: 'No devices to share',
   camerasEmptyHint: 'You can share your own devices once they have an active plan.',
   shareCameraNoMySharedCameras: 'Only you can see it',
   shareCameraNoForeignCameras: 'Nothing is shared with you',

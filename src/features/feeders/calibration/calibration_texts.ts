@@ -40,7 +40,7 @@ export const feederCalibrationTexts = defineTexts({
     tooClose: 'The full hopper looks barely fuller than the empty one. Fill it to the brim.',
     waiting: 'Measuring the full hopper',
   },
-  keepClosed: 'Keep the lid closed. The screen stays on.',
+  keepClosed: 'Keep the lid closed.',
   notStarted: (name: string) => `${name} didn’t start measuring. Try again.`,
   connectionLost: 'No connection right now. Your feeder keeps measuring.',
   sameLevels: {

@@ -4,7 +4,7 @@ export const feederPlannerTexts = defineTexts({
   programs: 'Programs',
   aboutPrograms: 'About programs',
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
-  noPrograms: 'No programs yet',
+  noPrograms: 'No programs',
   noProgramsHint: 'With a program, a feeder feeds on its own, at set times.',
   noneRuns: 'No program is on. This feeder only feeds when it’s asked to.',
   programsFailed: 'Your programs didn’t load',
