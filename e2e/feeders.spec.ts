@@ -229,11 +229,12 @@ test('lets the user leave a program that is being saved, and shows the progress 
   await expect(page.getByText('“Copy of Season” was added')).toBeVisible()
 })
 
-test('lets a friend with “Can edit” read the owner’s program, and change only their own', async ({
+test('lets a friend with “Can edit” read the owner’s program and change their own, until sharing ends', async ({
   page,
   localCloud,
 }) => {
-  await shareDevice(localCloud.url, 'Oak Flat Feeder', accounts.ranch, accounts.cabin)
+  const { stopSharing } = await shareDevice(localCloud.url, 'Oak Flat Feeder', accounts.ranch, accounts.cabin)
+  await cloud.letReport('Oak Flat Feeder', ['FeederNoMotorDetected'])
   await signIn(page, accounts.cabin)
   await openPlanner(page, 'Oak Flat Feeder')
   await press(page, 'Open Morning and evening')
@@ -247,6 +248,14 @@ test('lets a friend with “Can edit” read the owner’s program, and change o
   await press(page, 'Create program')
   await expect(page.getByLabel('Program name')).toHaveValue('Mine')
   await expect(page.getByRole('button', { name: 'Add feeding time' })).toBeVisible()
+  await goBack(page)
+  await goBack(page)
+
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await stopSharing()
+  await page.getByTestId('deviceList_feed_now|Oak Flat Feeder').tap()
+  await expect(page.getByText('Oak Flat Feeder isn’t shared with you anymore')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Feed now' })).toBeHidden()
 })
 
 test('warns once when feed is running out, also if that happened while the app was closed', async ({ page }) => {

@@ -15,6 +15,10 @@ export function useDeviceById(id: string): AppCameraModel | undefined {
 /** Returns the current data of a device. Until it is loaded, returns `opened`, the data that the page received. */
 export const useUpToDateDevice = (opened: AppCameraModel): AppCameraModel => useDeviceById(opened.id) ?? opened
 
+/** Explains why a device isn't in the list anymore. */
+export const getDeviceGoneMessage = (name: string, isForeign: boolean | undefined): string =>
+  (isForeign ? texts.noLongerShared : texts.removed)(name)
+
 /** Closes the page with a message if its device disappears from the list, for example because another phone removed it. */
 export function useClosePageWithDevice(
   device: (Pick<AppCameraModel, 'id' | 'name'> & { readonly isForeign?: boolean | undefined }) | undefined,
@@ -27,7 +31,7 @@ export function useClosePageWithDevice(
   const wasListed = useRef(isListed)
   useEffect(() => {
     if (wasListed.current && !isListed && page) {
-      feedback.showMessage((isForeign ? texts.noLongerShared : texts.removed)(name), { force: true })
+      feedback.showMessage(getDeviceGoneMessage(name, isForeign), { force: true })
       router.closeFinished(page)
     }
     wasListed.current = isListed

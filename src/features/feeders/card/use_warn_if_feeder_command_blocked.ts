@@ -1,6 +1,7 @@
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { getDeviceGoneMessage } from '../../../domain/devices/use_device'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -14,7 +15,11 @@ const refreshLimitMs = 4000
  * Returns a function that checks whether the feeder can feed or measure its feed level now. If it can't, the function
  * shows the reason and resolves to true.
  */
-export function useWarnIfFeederCommandBlocked({ id }: AppCameraModel): (work: FeederCommandType) => Promise<boolean> {
+export function useWarnIfFeederCommandBlocked({
+  id,
+  name,
+  isForeign,
+}: AppCameraModel): (work: FeederCommandType) => Promise<boolean> {
   const devices = useDependency(LocalCamerasUseCase)
   const statusEvents = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)
@@ -28,7 +33,8 @@ export function useWarnIfFeederCommandBlocked({ id }: AppCameraModel): (work: Fe
     // The user may have solved the problem since the feeder was loaded, for example by checking the motor's cable.
     const refreshed = Promise.all([cameras.refreshItem(id), statusEvents.refresh()])
     await feedback.whileLoading(waitForResultOrTimeout(refreshed, refreshLimitMs))
-    const reason = findReason()
+    // Another phone may have removed the feeder, or its owner may have stopped sharing it.
+    const reason = devices.cameras.find(id) ? findReason() : getDeviceGoneMessage(name, isForeign)
     if (reason) feedback.showMessage(reason, { type: 'error' })
     return reason !== undefined
   }
