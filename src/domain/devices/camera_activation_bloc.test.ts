@@ -27,6 +27,7 @@ it('polls a device during its activation while a page shows it', async () => {
   )
   const refreshItem = vi.fn(async (id: string) => {
     devices.cameras.change(id, () => ({ activationState: 'active' }))
+    return true
   })
   const lifeCycle = { state: new BehaviorSubject('resumed') }
   const bloc = new CameraActivationBloc({ send } as never, devices, { refreshItem }, lifeCycle as never)

@@ -217,11 +217,15 @@ it('loads the missing status of a device before its battery is judged, and says 
   })
   expect(await bloc.getWithStatus(camera('a'))).toBeUndefined()
   expect(showMessage).toHaveBeenLastCalledWith(expect.stringContaining('a hasn’t synced yet'), expect.anything())
+  listed = down
+  loadOne.mockRejectedValueOnce(down)
+  expect(await bloc.getWithStatus(camera('a'))).toBeUndefined()
+  expect(showMessage).toHaveBeenLastCalledWith(expect.stringContaining('a’s status didn’t load'), expect.anything())
   loadOne.mockImplementationOnce(async id => {
     devices.cameras.change(id, () => ({ statusIs: 'known', battery: 'level75' }))
     return 'found'
   })
   expect(await bloc.getWithStatus(camera('a'))).toMatchObject({ battery: 'level75' })
   expect(await bloc.getWithStatus(camera('a'))).toMatchObject({ battery: 'level75' })
-  expect(loadOne).toHaveBeenCalledTimes(3)
+  expect(loadOne).toHaveBeenCalledTimes(4)
 })

@@ -134,19 +134,23 @@ export class CamerasBloc {
     return this.#load.run(when)
   }
 
-  /** Refreshes one device. If that fails, or the device is gone, reloads the whole list. */
-  async refreshItem(id: string): Promise<void> {
+  /**
+   * Refreshes one device, and resolves to true. If that fails, or the device is gone, reloads the whole list instead, and
+   * resolves to false.
+   */
+  async refreshItem(id: string): Promise<boolean> {
     const isNew = this.services.devices.cameras.find(id) === undefined
     try {
       if ((await this.services.cameras.loadOne(id, this.#closed.signal)) === 'found') {
         // The response for a single new device doesn't contain its position in the list.
         if (isNew) void this.#records.run('after')
-        return
+        return true
       }
     } catch (error) {
       AppLogger.d(`Failed to refresh a camera: ${error}`)
     }
     if (!this.#opened.isClosed) await this.refresh('after')
+    return false
   }
 
   /**
@@ -157,15 +161,16 @@ export class CamerasBloc {
   async getWithStatus(device: AppCameraModel): Promise<AppCameraModel | undefined> {
     const findCurrent = () => this.services.devices.cameras.find(device.id) ?? device
     if (hasReportedStatus(findCurrent())) return findCurrent()
+    let isRefreshed: boolean
     try {
-      await this.services.feedback.whileLoading(this.refreshItem(device.id))
+      isRefreshed = await this.services.feedback.whileLoading(this.refreshItem(device.id))
     } catch {
       // The user has stopped waiting.
       return undefined
     }
     const current = findCurrent()
     if (hasReportedStatus(current)) return current
-    const message = current.statusIs === 'known' ? texts.notSynced : texts.statusMissing
+    const message = isRefreshed && current.statusIs === 'known' ? texts.notSynced : texts.statusMissing
     this.services.feedback.showMessage(message(device.name), { type: 'error' })
     return undefined
   }

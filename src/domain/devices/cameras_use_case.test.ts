@@ -137,12 +137,15 @@ it('keeps previous details if a request fails, and marks those it never had as u
     lastSyncTimestamp: 1_700_000_000,
     imagePaths: ['http://media/b.jpg'],
   }
-  start([7, { ...last, isPlanKnown: true, hasSubscription: true }])
+  // The status of camera 6 is from before its first sync.
+  responses[paths.devices] = [device(7), device(9, { deviceModel: '527' }), device(6)]
+  start([7, { ...last, isPlanKnown: true, hasSubscription: true }], [6, { statusIs: 'known' }])
   await cameras.load()
   await waitForPendingPromises()
   expect(shown()).toMatchObject([
     { name: 'Camera 7', ...last, isPlanKnown: true, hasSubscription: true },
     { name: 'Camera 9', statusIs: 'missing', isPlanKnown: false, feederDeviceState: 'feeding' },
+    { name: 'Camera 6', statusIs: 'missing' },
   ])
   expect(shown()?.[1]?.imagePaths).toBeUndefined()
 })

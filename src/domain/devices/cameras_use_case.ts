@@ -12,7 +12,7 @@ import { AppFailure } from '../../kernel/failure'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
 import type { ActivationState } from '../../models/camera/activation_state'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, hasReportedStatus } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -216,10 +216,13 @@ export class CamerasUseCase {
     })
   }
 
-  /** For a device whose status can't be loaded: keeps the cached status. If none is cached, marks it as missing. */
+  /**
+   * For a device whose status can't be loaded: keeps the cached status. If none is cached, or an empty one from before the
+   * first sync, marks it as missing.
+   */
   #withoutStatus(device: CameraModel): Partial<AppCameraModel> | undefined {
     const cached = this.services.devices.cameras.find(idOf(device))
-    return cached?.statusIs === 'known' ? undefined : { statusIs: 'missing' }
+    return cached && hasReportedStatus(cached) ? undefined : { statusIs: 'missing' }
   }
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {

@@ -23,7 +23,7 @@ function setUp(durableStore = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => subscribedTo(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
-  const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
+  const cameras = { refreshItem: vi.fn(async () => true), refresh: vi.fn(async () => {}) }
   const payments = new PendingPaymentStore(durableStore, Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))
