@@ -75,7 +75,7 @@ const persistentEvents = [
   'CardNearlyExpired',
   'SdFormatRequired',
 ]
-const oneTimeEvents = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
+const oneTimeEvents = ['UpdatedFW', 'NewPhotos']
 
 export default forUsers({
   /** Refuses the request if the user has none of the devices in it. */
