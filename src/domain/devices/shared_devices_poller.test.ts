@@ -10,12 +10,14 @@ let requestedAt: number
 let leave: () => void
 const loadingMs = 40_000
 const lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
+let nextDetails: 'complete' | 'lost'
 const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve(), lastDetails }
 const connectivity = { isOnline: true }
 const markOutdated = vi.fn()
 const refresh = vi.fn(async () => {
   requestedAt = Date.now()
   useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
+  void useCase.detailsLoaded.then(() => lastDetails.next(nextDetails))
 })
 
 beforeEach(() => {
@@ -24,6 +26,7 @@ beforeEach(() => {
   markOutdated.mockClear()
   useCase.detailsLoaded = Promise.resolve()
   lastDetails.next('complete')
+  nextDetails = 'complete'
   connectivity.isOnline = true
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   received = new Subject()
@@ -76,18 +79,16 @@ it('reloads the details of the devices before they are outdated while a page sta
   expect(refresh).toHaveBeenCalledTimes(4)
 })
 
-it('soon reloads details that the connection has lost, but at most once a minute', async () => {
-  await vi.advanceTimersByTimeAsync(200_000)
-  for (let second = 0; second < 60; second += 10) {
-    lastDetails.next('lost')
-    await vi.advanceTimersByTimeAsync(10_000)
-  }
-  expect(refresh).toHaveBeenCalledTimes(2)
+it.each([
+  ['once', 'complete', 1],
+  ['less and less often, if some are lost each time', 'lost', 5],
+] as const)('soon reloads details that the connection has lost: %s', async (_, next, mostReloads) => {
+  nextDetails = next
   lastDetails.next('lost')
-  await vi.advanceTimersByTimeAsync(10_000)
-  lastDetails.next('complete')
-  await vi.advanceTimersByTimeAsync(80_000)
-  expect(refresh).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(refresh).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(29 * 60_000)
+  expect(refresh.mock.calls.length).toBeLessThanOrEqual(mostReloads)
 })
 
 it('leaves lost details to the reload after a reconnect if the phone is offline', async () => {

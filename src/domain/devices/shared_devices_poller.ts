@@ -1,12 +1,12 @@
 import { EMPTY, filter, merge, switchMap, tap, throttle, timer } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { getMillisecondsSince } from '../../kernel/clock'
 import { Poller } from '../../kernel/poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
+import { getRetryPauseMs } from '../../utils/retry_pause'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
@@ -24,8 +24,11 @@ const dependenciesOf = (get: DependencyGetter) => ({
 /** After this time, the poller also reloads the details of the devices. After an hour, the cards call them outdated. */
 const detailsFreshForMs = 30 * 60_000
 
-/** On a weak connection, each reload may lose some details. So there is a pause between reloads for this reason. */
-const lostDetailsPauseMs = 60_000
+/**
+ * Pauses before the devices are reloaded because the connection has lost some details. A weak connection may lose some
+ * each time, and each reload takes data and battery, so the pauses soon become long.
+ */
+const lostDetailsPauses = { firstMs: 20_000, longestMs: 10 * 60_000, growth: 4 }
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
@@ -55,15 +58,15 @@ export class SharedDevicesPoller {
       else poller.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
-    // The page itself has just loaded the devices.
-    let repeatedAt = Date.now()
-    const losses = this.services.useCase.lastDetails.pipe(
-      switchMap(details => (details === 'lost' ? timer(lostDetailsPauseMs - getMillisecondsSince(repeatedAt)) : EMPTY)),
-      tap(() => {
-        repeatedAt = Date.now()
-        // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
-        this.services.cameras.markOutdated()
+    let lossesInARow = 0
+    const repeats = this.services.useCase.lastDetails.pipe(
+      switchMap(details => {
+        if (details === 'lost') return timer(getRetryPauseMs(lossesInARow++, lostDetailsPauses))
+        lossesInARow = 0
+        return EMPTY
       }),
+      // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
+      tap(() => this.services.cameras.markOutdated()),
       filter(() => this.services.connectivity.isOnline),
     )
     // Never aborts running requests: on a slow connection, the cards would stay without statuses as long as photos keep
@@ -75,7 +78,7 @@ export class SharedDevicesPoller {
       await Promise.all([this.services.cameras.refresh('after'), alsoLoad()])
       await this.services.useCase.detailsLoaded
     }
-    const reloads = merge(this.services.push.received, losses)
+    const reloads = merge(this.services.push.received, repeats)
       .pipe(throttle(reload, { leading: true, trailing: true }))
       .subscribe()
     return () => {
