@@ -8,7 +8,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { hasRunningPlan } from '../../../models/camera/running_plan'
@@ -148,9 +148,10 @@ function StatusLine({ camera, events }: { camera: AppCameraModel; events: readon
   const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceStatusNotice(camera, { events, successor })
   const type = deviceTypeOf(camera.model)
-  // A weather station's card shows its latest readings. If the plan may have stopped the station, say how old they are.
-  const isStoppedByPlan = !hasRunningPlan(camera) || notice?.text === texts.notPaid
-  const hasLastSync = !notice || (type === 'weatherStation' && isStoppedByPlan)
+  // A weather station's card shows its latest readings. Say how old they are if the plan may have stopped the station, or
+  // if the phone had no connection.
+  const mayBeOld = !hasRunningPlan(camera) || notice?.text === texts.notPaid || isOutdated(camera.statusToldAt)
+  const hasLastSync = !notice || (type === 'weatherStation' && mayBeOld)
   const noticeAndSync = (
     <>
       {notice?.text}
