@@ -1,11 +1,10 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map, skip } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, Subject, skip, throttleTime } from 'rxjs'
 import * as z from 'zod/mini'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeding_calendar'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
@@ -34,7 +33,10 @@ export const getFeederAndDateKey = (feederId: number, day: Temporal.PlainDate): 
  */
 const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
 
-/** How often the current week is reloaded while it's shown. */
+/**
+ * How often the current week is reloaded while it's shown. Also the shortest time between reloads after a reconnect: a
+ * weak connection may lose each response, and the app then reconnects each time.
+ */
 const pollIntervalMs = 300_000
 const freshForMs = 60_000
 
@@ -55,11 +57,10 @@ export class FeedingCalendarUseCase {
   static readonly provided = provideWhileSignedIn(get => new FeedingCalendarUseCase(dependenciesOf(get)))
 
   readonly #days: BehaviorSubject<FeedingDays>
+  readonly #outdated = new Subject<void>()
   readonly #disposables = new DisposableResources()
   readonly #closed = new AbortController()
   readonly #poller: ForegroundPoller
-  /** When the current week was last loaded successfully. */
-  #weekLoadedAt = 0
   /** Numbers the requests, so that the response to an older request doesn't replace a newer one. */
   #requestCount = 0
   readonly #latestRequests = new Map<string, number>()
@@ -78,17 +79,23 @@ export class FeedingCalendarUseCase {
     const ids = services.devices.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
     const pollNow = () => this.#poller.pollNow()
     this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
-    this.#disposables.add(services.programs.changes.subscribe(pollNow))
-    const reconnects = services.connectivity.online.pipe(skip(1), filter(Boolean))
-    this.#disposables.add(
-      reconnects.subscribe(() => {
-        if (getMillisecondsSince(this.#weekLoadedAt) >= freshForMs) pollNow()
-      }),
+    this.#disposables.add(this.#outdated.subscribe(pollNow))
+    const reconnects = services.connectivity.online.pipe(
+      skip(1),
+      filter(Boolean),
+      throttleTime(pollIntervalMs, undefined, { leading: true, trailing: true }),
     )
+    this.#disposables.add(reconnects.subscribe(() => this.#outdated.next()))
+    this.#disposables.add(services.programs.changes.subscribe(() => this.#outdated.next()))
   }
 
   get days(): ObservableValue<FeedingDays> {
     return this.#days
+  }
+
+  /** Emits when all days may be outdated: after a change of a feeding program, or a reconnect. */
+  get outdated(): Pick<Subject<void>, 'subscribe'> {
+    return this.#outdated
   }
 
   /**
@@ -120,7 +127,6 @@ export class FeedingCalendarUseCase {
    */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
-    const startedAt = Date.now()
     void this.services.programs.refreshIfStale()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
@@ -133,10 +139,9 @@ export class FeedingCalendarUseCase {
         byMonday.set(`${monday}`, week)
       }
     }
-    const results = await Promise.all(
+    await Promise.all(
       [...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', getDatesInSameWeek(monday, 1))),
     )
-    if (!results.includes('failed')) this.#weekLoadedAt = startedAt
     this.#cacheWeeks(feeders)
   }
 
@@ -144,10 +149,10 @@ export class FeedingCalendarUseCase {
     feederIds: readonly number[],
     period: TimeSlotPeriod,
     days: readonly Temporal.PlainDate[],
-  ): Promise<'ready' | 'failed'> {
+  ): Promise<void> {
     const requestNumber = ++this.#requestCount
     const [first] = days
-    if (!first) return 'ready'
+    if (!first) return
     try {
       const noon = first.toPlainDateTime('12:00')
       const { signal } = this.#closed
@@ -169,10 +174,8 @@ export class FeedingCalendarUseCase {
         if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
       }
       this.#days.next(updated)
-      return 'ready'
     } catch (error) {
       if (!this.#closed.signal.aborted) AppLogger.d(`Failed to get feeding statuses: ${error}`)
-      return 'failed'
     }
   }
 

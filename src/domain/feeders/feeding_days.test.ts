@@ -92,22 +92,18 @@ it('assigns statuses to their days, and ignores a late response to an older requ
   ]).toEqual([[true], [], [false], undefined])
 })
 
-it('reloads the current week after a reconnect, unless it was just loaded', async () => {
-  const reconnect = async () => {
-    online.next(false)
-    online.next(true)
-    await vi.advanceTimersByTimeAsync(1000)
-  }
-  respond = () => Promise.reject(new Error('on purpose'))
+it('reloads the current week after a reconnect, but not each time if each response is lost', async () => {
   days.watch()
   await vi.advanceTimersByTimeAsync(1000)
   expect(requests).toHaveLength(2)
-  respond = async () => []
-  await reconnect()
+  respond = () => {
+    online.next(false)
+    setTimeout(() => online.next(true), 1000)
+    return Promise.reject(new Error('on purpose'))
+  }
+  online.next(false)
+  online.next(true)
   expect(requests).toHaveLength(4)
-  await reconnect()
-  expect(requests).toHaveLength(4)
-  await vi.advanceTimersByTimeAsync(60_000)
-  await reconnect()
-  expect(requests).toHaveLength(6)
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  expect(requests.length).toBeLessThan(60)
 })

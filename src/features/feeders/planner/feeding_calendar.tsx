@@ -1,7 +1,6 @@
 import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -23,7 +22,6 @@ import { getNearestPageIndex, PagerController } from '../../../widgets/pager/pag
 import { SwipeablePager } from '../../../widgets/pager/swipeable_pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
-import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
 
@@ -88,15 +86,13 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const page = useObservableValue(controller.position, getNearestPageIndex)
   const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
-  const programs = useDependency(FeederProgramUseCase)
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
   useEffect(() => {
     const load = () => void days.loadMonth(feeder, month)
     load()
-    const changes = programs.changes.subscribe(load)
-    return () => changes.unsubscribe()
-  }, [days, programs, feeder.cloudId, `${month}`])
-  useRetryWhenOnline(() => void days.loadMonth(feeder, month))
+    const reloads = days.outdated.subscribe(load)
+    return () => reloads.unsubscribe()
+  }, [days, feeder.cloudId, `${month}`])
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
     const options = { date: month, minDate: first, maxDate: last }
