@@ -54,13 +54,10 @@ export function getPriceTextWithoutPause(plan: CameraPlanModel, category: string
     plan.basicPlan &&
     buildPlanCardModel(plan.basicPlan, category, plan.cameraPlan?.duration)
   const additional = bundle && getAdditionalBundleDevicePrice(bundle)
-  return [
-    getPlanPriceText(plan, price),
-    additional && priceTexts.andAdditionalDevices(formatMoney(additional, plan.currencyCode)),
-    getLiveViewPriceText(plan),
-  ]
-    .filter(Boolean)
-    .join('')
+  const andAdditionalDevices = additional
+    ? priceTexts.andAdditionalDevices(formatMoney(additional, plan.currencyCode))
+    : ''
+  return getPlanPriceText(plan, price) + andAdditionalDevices + getLiveViewPriceText(plan)
 }
 
 /** Like `getPlanPriceText`, for a plan that the user can buy. */
