@@ -133,7 +133,7 @@ export class DeviceChangeQueue {
       isInBackground: false,
     }
     this.#pending.next([...this.#pending.value, added])
-    if (canWait) this.#store(added)
+    const storing = canWait && this.#store(added)
     const targets = new Set(targetsOf(added))
     const hasSameTarget = (other: QueuedDeviceChange) => targetsOf(other).some(target => targets.has(target))
     const result = this.#enqueue(async () => {
@@ -144,7 +144,13 @@ export class DeviceChangeQueue {
       this.#remove(added)
       throw new AppFailure('unreachable', 'An earlier change of the device couldn’t be sent')
     })
-    return canWait ? this.#withTimeout(added, result) : result
+    if (!canWait) return result
+    const resultAfterStoring = result.then(async settled => {
+      // The caller now tells the user whether the change is stored.
+      if (settled.isWaiting) await storing
+      return settled
+    })
+    return this.#withTimeout(added, resultAfterStoring)
   }
 
   /** Stops waiting for a slow change, which then continues in the background. */
@@ -256,7 +262,7 @@ export class DeviceChangeQueue {
   #continueInBackground(change: QueuedDeviceChange): DeviceChangeResult {
     const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
-    this.#store(waiting)
+    void this.#store(waiting)
     if (!this.#opened.isClosed) this.#retries.start()
     return { refused: [], isWaiting: true }
   }
@@ -265,12 +271,12 @@ export class DeviceChangeQueue {
     this.#pending.next(this.#pending.value.map(each => (each.key === change.key ? change : each)))
   }
 
-  #store(change: QueuedDeviceChange): void {
-    const storing = this.services.storedChanges.put(change).catch(error => {
+  async #store(change: QueuedDeviceChange): Promise<void> {
+    const isKept = await this.services.storedChanges.put(change).catch(error => {
       AppLogger.e('Failed to store a change of a device', error)
       return false
     })
-    void storing.then(isKept => this.#isStored.next(isKept && this.services.userFolder.isRemembered))
+    this.#isStored.next(isKept && this.services.userFolder.isRemembered)
   }
 
   #remove({ key }: QueuedDeviceChange): void {

@@ -299,8 +299,7 @@ it('tells whether queued changes are still there after a restart', async () => {
   failures = { before: noConnection }
   for (const changes of [start(full as unknown as KeyValueStore), start(boxes, false)]) {
     await changes.save(gate, { photoBurst: 2 })
-    await vi.waitFor(() => expect(changes.deviceQueue.isStored.value).toBe(false))
-    expect(changes.deviceQueue.pending.value).toHaveLength(1)
+    expect([changes.deviceQueue.isStored.value, changes.deviceQueue.pending.value.length]).toEqual([false, 1])
   }
 })
 
