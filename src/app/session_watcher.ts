@@ -24,7 +24,10 @@ export function renewSessionsAndHandleLogouts(root: DependencyScope): void {
   root.get(AppLifeCycleTracker)
   root.get(UserFolder).current.subscribe(folder => mapServiceResponses.moveTo(folder?.nameOf('map')))
   root.get(SessionEndNotifier).ended.subscribe(why => {
+    const feedback = root.get(Feedback)
     root.get(Router).navigate(launchPageRoute)
-    if (why !== 'asked') root.get(Feedback).showMessage(texts[why], { staticText: true })
+    // The next user mustn't read messages to this one.
+    for (const { id } of feedback.messages.value) feedback.hideMessage(id)
+    if (why !== 'asked') feedback.showMessage(texts[why], { staticText: true })
   })
 }
