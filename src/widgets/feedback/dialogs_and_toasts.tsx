@@ -114,7 +114,10 @@ function returnFocus(previous: Element | null): void {
   else if (previous instanceof HTMLElement) previous.focus({ preventScroll: true })
 }
 
-/** The live region is always mounted: screen readers only announce changes in regions that they already know. */
+/**
+ * The live region is always mounted: screen readers only announce changes in regions that they already know. It isn't
+ * atomic, since they would then repeat a message that is still visible with each later one.
+ */
 function Messages() {
   const feedback = useDependency(Feedback)
   const messages = useObservableValue(feedback.messages)
@@ -136,7 +139,7 @@ function Messages() {
     return () => clearTimeout(timer)
   }, [messages, overlays, pages])
   return createPortal(
-    <div ref={region} className={styles.messages} role="status" aria-live="polite">
+    <div ref={region} className={styles.messages} role="status" aria-live="polite" aria-atomic={false}>
       {messages.map(message => (
         <Message key={message.id} {...message} />
       ))}
