@@ -1,11 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, NEVER } from 'rxjs'
 import { BackButtonHandlerStack } from '../src/kernel/back_button'
 import { Feedback } from '../src/kernel/feedback'
 import { DependencyScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
 import { DependencyScope } from '../src/kernel/scope'
-import { watchUserActions } from '../src/kernel/user_actions'
 import { AppLifeCycle, BrowserAppLifeCycle } from '../src/platform/life_cycle'
 import { PhoneNetworkStatus } from '../src/platform/network'
 import { DialogsAndToasts } from '../src/widgets/feedback/dialogs_and_toasts'
@@ -26,7 +25,7 @@ function createKitScope(): DependencyScope {
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(PhoneNetworkStatus, () => new KitNetwork())
     .bind(Router, get => new Router(scope, get(BackButtonHandlerStack)))
-    .bind(Feedback, get => new Feedback(backButton, get(Router), () => 'usual', watchUserActions(document, backButton)))
+    .bind(Feedback, get => new Feedback(backButton, get(Router), () => 'usual', NEVER))
 }
 
 /**

@@ -1,3 +1,4 @@
+import { fromEvent } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { WebPushNotificationService } from '../cloud/web_push_notification_service'
 import { AppLogger } from '../diagnostics/app_logger'
@@ -13,7 +14,6 @@ import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
 import { DependencyScope } from '../kernel/scope'
-import { watchUserActions } from '../kernel/user_actions'
 import { AppLifeCycle, BrowserAppLifeCycle } from '../platform/life_cycle'
 import { ChannelProvider, findNativeAppBridge } from '../platform/native_app_bridge'
 import { NativeNotificationPermissionService } from '../platform/native_notification_permission_service'
@@ -60,8 +60,8 @@ export function createRootDependencyScope(): DependencyScope {
         if (get(SpecialModeUseCase).mode.value === 'demo') return 'demo'
         return get(ConnectivityUseCase).networkStatus.value ? 'usual' : 'offline'
       }
-      const backButton = get(BackButtonHandlerStack)
-      return new Feedback(backButton, get(Router), situation, watchUserActions(document, backButton))
+      const clicks = fromEvent(document, 'click', { capture: true })
+      return new Feedback(get(BackButtonHandlerStack), get(Router), situation, clicks)
     })
 }
 

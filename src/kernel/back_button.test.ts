@@ -1,3 +1,4 @@
+import { NEVER } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BackButtonHandlerStack } from './back_button'
 import { Feedback } from './feedback'
@@ -180,7 +181,7 @@ it.each(cases)('closes only %s if the browser takes %d ms for a step', async (wh
   const { window, pressBack } = makeWindow([null], stepMs)
   button.connect(window)
   const router = new Router(new DependencyScope('root'), button)
-  const feedback = new Feedback(button, router, () => 'usual', button.presses)
+  const feedback = new Feedback(button, router, () => 'usual', NEVER)
   router.navigate(launch as never)
   void router.push(logIn as never)
   await waitUntilSettled()

@@ -18,10 +18,10 @@ function make(situation: Situation = 'usual') {
   const back = new BackButtonHandlerStack()
   const router = new Router(new DependencyScope('root'), back)
   router.navigate(listRoute)
-  const userActions = new Subject<void>()
-  const feedback = new Feedback(back, router, () => situation, userActions)
+  const clicks = new Subject<void>()
+  const feedback = new Feedback(back, router, () => situation, clicks)
   const texts = () => feedback.messages.value.map(({ text }) => text)
-  return { back, router, feedback, texts, act: () => userActions.next() }
+  return { back, router, feedback, texts, click: () => clicks.next() }
 }
 
 it('hides the progress when the work fails, and passes on the error', async () => {
@@ -94,18 +94,21 @@ it.each([
   expect(feedback.overlays.value).toHaveLength(0)
 })
 
-it('removes a message when the user goes on to another page, but not when the app closes pages by itself', () => {
-  const { router, feedback, texts, act } = make()
+it('removes a message when the user goes on or back, but not when the app closes pages by itself', async () => {
+  const { back, router, feedback, texts, click } = make()
   void router.push(itemRoute)
   void router.push(itemRoute)
-  act()
+  click()
   feedback.showMessage('Ridge isn’t shared with you anymore.')
   router.pop()
   router.pop()
   expect(texts()).toEqual(['Ridge isn’t shared with you anymore.'])
-  act()
+  click()
   void router.push(itemRoute)
   expect(texts()).toEqual([])
+  feedback.showMessage('The item couldn’t be loaded.')
+  back.press()
+  await vi.waitFor(() => expect(texts()).toEqual([]))
 })
 
 it('closes a dialog on a press of the back button, but not a progress', async () => {
@@ -148,10 +151,10 @@ it('shows the same message only once within three seconds, even for different er
 })
 
 it('shows the result of a payment until it is read, whatever happens meanwhile', async () => {
-  const { router, feedback, texts, act } = make()
+  const { router, feedback, texts, click } = make()
   const paid = { type: 'successful', staysUntilRead: true } as const
   feedback.showMessage('30 videos added.', paid)
-  act()
+  click()
   void router.push(itemRoute)
   await feedback.change(Promise.reject(new Error('no')), { done: 'Requested.', failed: 'Not requested.' })
   expect(texts()).toEqual(['30 videos added.', 'Not requested.'])

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { BehaviorSubject, type Observable } from 'rxjs'
+import { BehaviorSubject, merge, type Observable } from 'rxjs'
 import type { BackButtonHandlerStack } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
@@ -133,7 +133,7 @@ export class Feedback {
   readonly #progress = new BehaviorSubject<readonly LoadingOverlayState[]>([])
   readonly #messages = new BehaviorSubject<readonly ToastMessageState[]>([])
   readonly #announcement = new BehaviorSubject<Announcement | undefined>(undefined)
-  /** Whether the user has done anything since the last message. */
+  /** Whether the user has tapped anything or gone back since the last message. Scrolling and typing don't count. */
   #hasUserActed = false
   #lastId = 0
 
@@ -142,10 +142,10 @@ export class Feedback {
     private readonly router: Router,
     /** Whether the app is offline or in demo mode. If so, most error messages only give this reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
-    userActions: Observable<unknown>,
+    clicks: Observable<unknown>,
   ) {
     router.pages.subscribe(pages => this.#onPagesChanged(pages))
-    userActions.subscribe(() => {
+    merge(clicks, backButton.presses).subscribe(() => {
       this.#hasUserActed = true
     })
   }
