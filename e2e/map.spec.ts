@@ -57,7 +57,7 @@ test.describe('when a file of the map engine is missing', () => {
   }) => {
     await phone.route(/maplibre-gl-worker/, route => route.abort())
     await openMap(phone)
-    await expect(phone.getByRole('status')).toContainText('can be drawn yet')
+    await expect(phone.getByRole('status')).toContainText('Not everything has loaded yet')
     await phone.unroute(/maplibre-gl-worker/)
     await expect.poll(() => shownPins(phone)).toContain('feeder')
     await expect(phone.getByRole('status')).toBeHidden()

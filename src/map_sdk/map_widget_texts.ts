@@ -6,7 +6,7 @@ export const mapWidgetTexts = defineTexts({
   simple: 'The full map didn’t load. It’ll show up as soon as it can be reached.',
   failed: 'That map didn’t load. It’ll show up as soon as it can be reached.',
   starting: 'The map is still loading…',
-  missing: 'Not everything can be drawn yet. The rest shows up as soon as the full map can be reached.',
+  missing: 'Not everything has loaded yet. The app keeps trying.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',
   north: 'Turn the map north',
 })

@@ -3,7 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const deerProfilesTexts = defineTexts({
   title: 'Deer profiles',
   failed: 'Your deer didn’t load',
-  empty: { title: 'No deer', message: 'Give the bucks you follow a name and a face.', action: 'Add a deer' },
+  empty: { title: 'No deer profiles', message: 'Give the bucks you follow a name and a face.', action: 'Add a deer' },
   lastSeen: (date: string) => `Last seen ${date}`,
   profileFailed: 'This deer didn’t load',
   gone: 'This deer was deleted on another phone.',

@@ -26,7 +26,7 @@ export const helpTexts = defineTexts({
     formHintText: 'What did you do, and what happened?',
     warningMessage: 'We don’t answer reports. If you need help, call or email us.',
     disclaimerMessage:
-      'Your name, email and account number, how many devices and plans you have, this phone’s model and the app’s log are sent with it.',
+      'Your report includes your name, email, account number, how many devices and plans you have, this phone’s model, and the app’s log.',
     send: 'Send',
     noInternetConnectionError: 'You’re offline. Send it when you have a connection.',
     unclearError: 'No answer came. Your report may have arrived already.',

@@ -65,7 +65,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
   const offered = getStyles(hasPlan)
   // Outside the US, a plan may add only some of these layers, or none.
   const addedByPlan = [
-    ...(getStyles(true).length > getStyles(false).length ? (['land owners'] as const) : []),
+    ...(getStyles(true).length > getStyles(false).length ? (['landowners'] as const) : []),
     ...(hasContourLines ? (['contour lines'] as const) : []),
     ...(weatherLayers.length > 0 ? (['weather'] as const) : []),
   ]

@@ -63,7 +63,7 @@ export const mapTexts = defineTexts({
     drought: 'Drought',
   },
   /** `additions` are the layers that only users with a plan have. */
-  withPlan: (additions: readonly ('land owners' | 'contour lines' | 'weather')[]) =>
+  withPlan: (additions: readonly ('landowners' | 'contour lines' | 'weather')[]) =>
     `An active plan adds ${additions.join(', ').replace(/, (?=[^,]*$)/, ' and ')}.`,
 
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },

@@ -1,4 +1,4 @@
-import { CircleAlert, RefreshCw } from 'lucide-react'
+import { CircleAlert, RefreshCw, X } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
 import { useDependency } from '../../kernel/page_context'
@@ -34,6 +34,8 @@ function Status() {
   if (status.kind === 'offline') return <ChatNoInternetBanner />
   if (status.kind === 'connecting') return <ChatConnectingBanner />
   if (status.kind === 'answering') return <HandoverStateChip state={status.by} />
+  // These errors name another button that tries again. A tap on the error itself only closes it.
+  const isOnlyClosed = status.error === 'handoverFailed' || status.error === 'cancelHandoverFailed'
   return (
     <button
       type="button"
@@ -45,7 +47,7 @@ function Status() {
       <span role="alert" className={text.bodyMedium}>
         {texts.error[status.error]}
       </span>
-      <Icon of={RefreshCw} />
+      <Icon of={isOnlyClosed ? X : RefreshCw} />
     </button>
   )
 }
