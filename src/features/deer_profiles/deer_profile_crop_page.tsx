@@ -36,7 +36,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
       if (cropper.current) onCropped(await cropper.current.crop())
     } catch (error) {
       AppLogger.e(`Cropping a deer's photo failed: ${error}`)
-      feedback.showMessage(texts.cropFailed, { type: 'error' })
+      feedback.showMessage(texts.cropFailed, { type: 'error', staticText: true })
       setIsCutting(false)
     }
   }

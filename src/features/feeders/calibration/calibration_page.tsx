@@ -369,7 +369,7 @@ function useSupportMail(track: StepContext['track']): () => void {
   const write = async () => {
     track('Set_Emptylevel_second error_Customer Support')
     const isOpened = await openExternalUrl(createSupportEmailUrl(feeder, { accountId, app, phone }))
-    if (!isOpened) feedback.showMessage(texts.secondFailure.noEmailClient(ContactInfo.email))
+    if (!isOpened) feedback.showMessage(texts.secondFailure.noEmailClient(ContactInfo.email), { staticText: true })
   }
   return () => void write()
 }
