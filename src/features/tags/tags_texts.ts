@@ -7,7 +7,7 @@ export const tagsTexts = defineTexts({
   tagCurrent: 'New tags',
   tagsSelected: 'Selected',
   tagsChosenEmpty: 'Tap a tag to choose it.',
-  noTags: 'None of your photos has a tag',
+  noTags: 'No tagged photos',
   tagsCustom: 'Your tags',
   tagCommon: 'Animals',
   tagsCountReached: 'A photo can have up to 10 tags.',
