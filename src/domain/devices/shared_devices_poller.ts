@@ -28,7 +28,7 @@ const detailsFreshForMs = 30 * 60_000
  * Pauses before the devices are reloaded because the connection has lost some details. A weak connection may lose some
  * each time, and each reload takes data and battery, so the pauses soon become long.
  */
-const lostDetailsPauses = { firstMs: 20_000, longestMs: 10 * 60_000, growth: 4 }
+const lostDetailsPauses = { firstMs: 8000, longestMs: 10 * 60_000, growth: 8 }
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
