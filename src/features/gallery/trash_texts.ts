@@ -15,7 +15,7 @@ export const trashTexts = defineTexts({
   deletedMediaRetentionBanner: 'Photos stay here for a while. Then they’re gone for good.',
   failed: 'Your deleted photos didn’t load',
   emptyTitle: 'Nothing here',
-  emptyHint: 'Photos you delete stay here for a while.',
+  emptyHint: 'Photos you delete show up here.',
 
   actionRestore: 'Restore',
   deletedMediaRestoreTitle: (chosen: PhotoAndVideoCount) => `Restore ${formatPhotoAndVideoCount(chosen)}?`,
