@@ -7,8 +7,9 @@ import { Router } from '../kernel/router'
 import { UserFolder } from '../storage/user_folder'
 import { renewSessionsAndHandleLogouts } from './session_watcher'
 
-it('hides all messages when the session ends, and only then says why', () => {
-  const router = { pages: new BehaviorSubject([]), navigate: () => {} }
+it('hides the user’s messages when the session ends, but not those of the launch page', () => {
+  const openLaunchPage = () => feedback.showMessage('Log in to open the link.')
+  const router = { pages: new BehaviorSubject([]), navigate: openLaunchPage }
   const feedback = new Feedback(new BackButtonHandlerStack(), router as never, () => 'usual', NEVER)
   const sessionEnd = new SessionEndNotifier()
   const instances = new Map<unknown, unknown>([
@@ -19,7 +20,7 @@ it('hides all messages when the session ends, and only then says why', () => {
   ])
   renewSessionsAndHandleLogouts({ get: (key: unknown) => instances.get(key) } as never)
   for (const [why, texts] of [
-    ['asked', []],
+    ['asked', ['Log in to open the link.']],
     ['refused', ['You’ve been logged out. Log in again.']],
   ] as const) {
     feedback.showMessage('The plan of Ridge is paid.', { type: 'successful', staysUntilRead: true })

@@ -25,9 +25,10 @@ export function renewSessionsAndHandleLogouts(root: DependencyScope): void {
   root.get(UserFolder).current.subscribe(folder => mapServiceResponses.moveTo(folder?.nameOf('map')))
   root.get(SessionEndNotifier).ended.subscribe(why => {
     const feedback = root.get(Feedback)
-    root.get(Router).navigate(launchPageRoute)
-    // The next user mustn't read messages to this one.
+    // The next user mustn't read messages to this one. Do this first: the launch page may have a message of its own, for
+    // example about a link that waits for the next sign-in.
     for (const { id } of feedback.messages.value) feedback.hideMessage(id)
+    root.get(Router).navigate(launchPageRoute)
     if (why !== 'asked') feedback.showMessage(texts[why], { staticText: true })
   })
 }
