@@ -31,7 +31,7 @@ test('keeps a name that was changed on another phone when an open page saves oth
 
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
-  await press(page, 'Edit Creek Bottom')
+  await press(page, 'Edit Creek Bottom, 7 devices')
   const group = findId(await send('GET', groups), 'Creek Bottom')
   await send('PATCH', `${groups}/${group}`, { groupName: 'Willow Creek' })
   await press(page, 'Choose devices')
