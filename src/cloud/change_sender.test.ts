@@ -37,6 +37,7 @@ afterEach(() => {
 })
 
 const refused = (code: string) => new Response(JSON.stringify({ errors: [{ code }] }), { status: 409 })
+const missing = () => new Response(null, { status: 404 })
 const gateway = () => new Response('<html>502 Bad Gateway</html>', { status: 502 })
 const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { status: 200 })
 
@@ -116,10 +117,18 @@ it.each([
   ['succeeds', undefined, undefined],
   ['fails if it’s for several things, since only one of them may be missing', ['one', 'two'], true],
 ])('a repeated deletion that finds nothing %s', async (_, body, isNotFound) => {
-  answers = ['lost', new Response(null, { status: 404 })]
+  answers = ['lost', missing()]
   const sent = cloud.send({ ...removeIdempotently, body }).catch(failure => failure)
   await vi.advanceTimersByTimeAsync(30_000)
   expect((await sent)?.isNotFound).toBe(isNotFound)
+})
+
+it('reports no failure if the user deletes a thing again while the first request is being retried', async () => {
+  answers = ['lost', missing(), missing()]
+  const sent = [removeIdempotently, removeIdempotently].map(change => cloud.send(change))
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all(sent)
+  expect(answers).toEqual([])
 })
 
 it('doesn’t repeat an upload after minutes without progress', async () => {
@@ -201,16 +210,15 @@ it('sends a newer change again after an older one if it was sent early because t
 })
 
 it.each([
-  ['has worked', ['dead', undefined, undefined, new Response(null, { status: 404 })]],
-  ['found nothing', ['dead', new Response(null, { status: 404 }), undefined, undefined]],
-] as const)('sends a deletion again after an older change if it was sent early and %s', async (_, given) => {
+  ['a deletion that has worked', removeIdempotently, ['dead', undefined, undefined, missing()]],
+  ['a change that was refused', rename, ['dead', missing(), undefined, undefined]],
+] as const)('if the app was paused, sends %s again after an older change', async (_, newer, given) => {
   answers = [...given]
-  const renamed = cloud.send(rename)
-  const removed = cloud.send(removeIdempotently)
+  const sent = [rename, newer].map(change => cloud.send(change))
   await vi.advanceTimersByTimeAsync(0)
   state.next('paused')
   await vi.advanceTimersByTimeAsync(30_000)
-  await Promise.all([renamed, removed])
+  await Promise.all(sent)
   expect(answers).toEqual([])
   state.next('resumed')
 })

@@ -27,8 +27,9 @@ export class ReliableApiCallSender {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
     const key = keyOfThing(apiCall.path)
     const previous = this.#latest.get(key)
-    const send = (change: ApiCall<T>) => this.#untilClear(change, ask, signal)
-    const sent = previous ? this.#after(previous, apiCall, send) : send(apiCall)
+    const sent = previous
+      ? this.#after(previous, () => this.#untilClear(asRepeated(apiCall), ask, signal))
+      : this.#untilClear(apiCall, ask, signal)
     const ended = Promise.allSettled([previous, sent]).then(() => {
       if (this.#latest.get(key) === ended) this.#latest.delete(key)
     })
@@ -49,18 +50,14 @@ export class ReliableApiCallSender {
    * The server may then apply the changes in the wrong order, so this change is sent again after the previous ones. Only
    * the last response counts: the first one may be a refusal because a previous change is still missing.
    */
-  async #after<T>(
-    previous: Promise<unknown>,
-    apiCall: ApiCall<T>,
-    send: (apiCall: ApiCall<T>) => Promise<T>,
-  ): Promise<T> {
+  async #after<T>(previous: Promise<unknown>, send: () => Promise<T>): Promise<T> {
     const isInOrder = await firstValueFrom(
       merge(from(previous).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
     )
-    if (isInOrder) return send(apiCall)
-    await send(apiCall).catch(() => {})
+    if (isInOrder) return send()
+    await send().catch(() => {})
     await previous
-    return send(asRepeated(apiCall))
+    return send()
   }
 
   async #untilClear<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
@@ -158,8 +155,9 @@ const keyOfThing = (path: string): string =>
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
 /**
- * Returns the change for another attempt. If a DELETE then finds nothing, an earlier attempt has succeeded. But a DELETE
- * with a body is for several things, and the server may refuse all of them because one is missing.
+ * Returns the change for another attempt, and after other changes of the same thing. If a DELETE then finds nothing, an
+ * earlier one has succeeded. But a DELETE with a body is for several things, and the server may refuse all of them
+ * because one is missing.
  */
 const asRepeated = <T>(apiCall: ApiCall<T>): ApiCall<T> =>
   apiCall.method === 'DELETE' && !apiCall.body
