@@ -173,6 +173,7 @@ it.each([
     ['old', 'new'],
   ],
   ['of another thing', '/api/v1/plans/1', '/api/v1/plans/12', ['new', 'old']],
+  ['of another marker', '/api/v1/marker-management/share/1', '/api/v1/marker-management/share/2', ['new', 'old']],
   ['of a whole list', '/api/v1/photos', '/api/v1/photos/favorites', ['new', 'old']],
   ['of a thing that contains it', '/api/v1/phones/1', '/api/v1/phones/1/messages/2', ['new', 'old']],
 ])('sends a change after an older one %s, but doesn’t wait for others', async (_, olderPath, newerPath, order) => {

@@ -150,7 +150,7 @@ export class ReliableApiCallSender {
 const keyOfThing = (path: string): string =>
   path
     .replace(/^\/api\/v\d+(\/[a-z]+-management)?/, '')
-    .replace(/^\/share\/.*/, '/share')
+    .replace(/^\/share\/\D+$/, '/share')
     .replace(/\/update-[^/]+(?=\/)/, '')
     .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
