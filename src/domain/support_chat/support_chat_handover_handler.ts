@@ -6,6 +6,11 @@ import type { SystemMessageKey } from './chat_message'
 import type { SupportChatConversation } from './support_chat_conversation'
 
 const typingMs = 5000
+/**
+ * The service may report twice that nobody is free: as an event, and in the response to the request. Equal notices within
+ * this time count as one. If the user asks again later, they get an answer again.
+ */
+const sameNoticeMs = 10_000
 
 /**
  * Events that end a handover (a chat with a human agent), and the notice that is shown for each. After a handover,
@@ -100,8 +105,9 @@ export class SupportChatHandoverHandler {
   }
 
   #end(systemKey: SystemMessageKey | undefined, event?: WsChatEventModel): void {
-    // The service may report that nobody is free twice: as an event, and in the response to the request.
-    const isRepeated = this.conversation.messages.value.at(-1)?.systemKey === systemKey
+    const isRepeated = this.conversation.messages.value.some(
+      message => message.systemKey === systemKey && Date.now() - message.timestampMs < sameNoticeMs,
+    )
     if (systemKey && !isRepeated) this.#addNotice(systemKey, event)
     this.reset()
   }

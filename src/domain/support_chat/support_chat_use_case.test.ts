@@ -455,14 +455,19 @@ it.each([
   // The service may also report the same with an event, before or after the response.
   for (const eventAt of ['never', 'before', 'after']) {
     const service = { ...createService(), handoverOutcome: outcome }
-    const { chat, connect, receive } = openChat({ service })
+    const { chat, connect, receive, advance } = openChat({ service })
     await connect()
     const tell = () => type && receive({ type })
-    if (eventAt === 'before') tell()
-    await chat.requestHandover()
-    if (eventAt === 'after') tell()
-    expect(chat.messages.value.map(({ systemKey }) => systemKey)).toEqual(notices)
-    expect(chat.handoverState.value).toBe('aiActive')
+    const request = async () => {
+      if (eventAt === 'before') tell()
+      await chat.requestHandover()
+      if (eventAt === 'after') tell()
+      expect(chat.handoverState.value).toBe('aiActive')
+      return chat.messages.value.map(({ systemKey }) => systemKey)
+    }
+    expect(await request()).toEqual(notices)
+    await advance(60_000)
+    expect(await request()).toEqual([...notices, ...notices])
   }
 })
 
