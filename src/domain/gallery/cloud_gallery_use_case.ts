@@ -224,6 +224,7 @@ export class CloudGalleryUseCase {
     const changed = await this.changeExisting(items, async existing => {
       const updates = existing.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
       const deleted = await this.cloud.send(updateFavorites(updates, this.#version))
+      // If favorites are removed, the server might list them for that reason.
       if (!isFavorite) return existing
       return this.#removeFromGalleries(existing, ({ imageGuid }) => deleted.includes(imageGuid))
     })

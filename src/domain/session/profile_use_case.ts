@@ -58,6 +58,7 @@ export class ProfileUseCase {
    * one to keep the other fields. The changed profile is shown at once and then loaded again.
    */
   async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
+    // Sent like a change, so that it waits for an earlier change that is still being retried.
     const request = { ...getProfile(), ifOutcomeUnknown: 'repeat' } as const
     const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(request)
     const profile = { name, lastName, mobilePhone, ...changed }
