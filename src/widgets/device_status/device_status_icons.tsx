@@ -103,7 +103,7 @@ export function HopperLevelIcon({ camera, events = [] }: DeviceStatusIconProps) 
       })}
       state={isEmpty || level?.isLow ? 'low' : level ? undefined : 'unknown'}
     >
-      <Icon of={isEmpty ? Hopper5 : (level?.icon ?? HopperPending)} size={20} />
+      <Icon of={level?.icon ?? (isEmpty ? Hopper5 : HopperPending)} size={20} />
       {level?.value}
     </DeviceStatusIconFrame>
   )

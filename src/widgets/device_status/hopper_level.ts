@@ -1,3 +1,4 @@
+import { isHopperFilled } from '../../models/camera/feeder_request_rules'
 import { Hopper5, Hopper10, Hopper20, Hopper40, Hopper60, Hopper80, Hopper100 } from '../icons/assets/status'
 import type { IconComponent } from '../icons/icon'
 
@@ -22,5 +23,5 @@ const steps: readonly (readonly [upTo: number, icon: IconComponent])[] = [
 export function getHopperIconAndText(feedLevel: number | undefined): HopperLevel | undefined {
   if (feedLevel === undefined) return undefined
   const [upTo, icon] = steps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
-  return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }
+  return { value: `${upTo}%`, icon, isLow: !isHopperFilled({ feedLevel }) }
 }
