@@ -24,7 +24,8 @@ const cachedPrograms = defineUserPreference(
 
 /** The user's changes of a feeding time, from the first request until all of them have ended. */
 interface UnsavedTimeSlotChanges {
-  fields: Partial<FeederProgramTimeSlot>
+  /** The changed fields, oldest change first. Without the changes that have failed. */
+  readonly changes: Set<Partial<FeederProgramTimeSlot>>
   pendingCount: number
 }
 
@@ -190,10 +191,10 @@ export class FeederProgramUseCase {
    */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
-    await this.#saveChangedFields(id, opened ? getChangedFields(slot, opened) : slot, async unsaved => {
+    await this.#saveChangedFields(id, opened ? getChangedFields(slot, opened) : slot, async changes => {
       const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
       const current = program?.timeSlots.find(each => each.id === id) ?? slot
-      const merged = { ...current, ...unsaved.fields }
+      const merged: FeederProgramTimeSlot = Object.assign({}, current, ...changes)
       await this.cloud.send(apiCalls.updateTimeSlot(programId, id, merged))
       this.#changeSlot(programId, id, () => merged)
     })
@@ -222,14 +223,18 @@ export class FeederProgramUseCase {
   async #saveChangedFields(
     slotId: string,
     fields: Partial<FeederProgramTimeSlot>,
-    save: (unsaved: Pick<UnsavedTimeSlotChanges, 'fields'>) => Promise<void>,
+    save: (changes: UnsavedTimeSlotChanges['changes']) => Promise<void>,
   ): Promise<void> {
-    const unsaved = this.#unsavedChanges.get(slotId) ?? { fields: {}, pendingCount: 0 }
+    const unsaved = this.#unsavedChanges.get(slotId) ?? { changes: new Set(), pendingCount: 0 }
     this.#unsavedChanges.set(slotId, unsaved)
-    unsaved.fields = { ...unsaved.fields, ...fields }
+    unsaved.changes.add(fields)
     unsaved.pendingCount++
     try {
-      await save(unsaved)
+      await save(unsaved.changes)
+    } catch (error) {
+      // The user is told that this change wasn't saved, so the next edit mustn't contain it.
+      unsaved.changes.delete(fields)
+      throw error
     } finally {
       if (--unsaved.pendingCount === 0) this.#unsavedChanges.delete(slotId)
     }

@@ -238,6 +238,24 @@ it.each([
   expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false })
 })
 
+it('doesn’t save a failed change together with the next one', async () => {
+  const opened = program(5, [slot('a')])
+  stored = [opened]
+  let respond = (_: unknown) => {}
+  send.mockImplementationOnce(() => new Promise(resolve => (respond = resolve)))
+  const turnedOff = bloc.enableTimeSlot(opened, slot('a'), false)
+  send.mockRejectedValueOnce(new AppFailure('unreachable', 'on purpose'))
+  expect(await bloc.saveTimeSlot(opened, slot('a', { duration: 20 }))).toBe(false)
+  expect(await bloc.saveTimeSlot(opened, slot('a', { speed: 'high' }))).toBe(true)
+  respond(undefined)
+  expect(await turnedOff).toBe(true)
+  expect(send.mock.calls.find(([{ path }]) => path.endsWith('/timeslot/a'))?.[0].body).toMatchObject({
+    duration: 8,
+    speed: 'Fast',
+    isEnabled: false,
+  })
+})
+
 it('leaves a feeding time off when the user changes it', () => {
   const off = slot('a', { isEnabled: false })
   expect(buildTimeSlot({ ...fillFromTimeSlot(off), seconds: 20 }, off)).toEqual({ ...off, duration: 20 })
