@@ -143,20 +143,30 @@ it.each([
 })
 
 it.each([
-  ['still loading', false],
-  ['complete', true],
+  ['still loading', false, { count: 21, left: 0 }],
+  ['complete, without photos that came later', true, { count: 20, left: 1 }],
 ])(
-  'counts the photos that are left after “select all” if another phone has restored some: list %s',
-  async (_, isComplete) => {
+  'deletes as many photos after “select all” as it has asked for, if another phone has restored some: list %s',
+  async (_, isComplete, expected) => {
     photos = photos.slice(0, 24)
     const trash = await openTrash(24)
     if (isComplete) await trash.loadMore()
     trash.selection.toggleAll()
-    photos = photos.slice(4)
+    photos = [{ imageGuid: 'later' }, ...photos.slice(4)]
     await trash.updateTotal(new AbortController().signal)
-    expect([trash.selection.count, itemsOf(trash).length]).toEqual([20, 20])
+    const { count } = trash.selection
+    await trash.run('remove', new MediaBatchOperation(count))
+    expect({ count, left: photos.length }).toEqual(expected)
   },
 )
+
+it('reloads the trash if another phone has restored all listed photos, but not the others', async () => {
+  const trash = await openTrash()
+  trash.selection.toggleAll()
+  photos = photos.slice(220)
+  await trash.updateTotal(new AbortController().signal)
+  expect([trash.selection.count, itemsOf(trash).length]).toEqual([40, 40])
+})
 
 it('loads up to the last photo despite an invalid one and photos that are restored meanwhile', async () => {
   photos = photos.map((photo, at) => (at === 5 ? { imageGuid: null as unknown as string } : photo))

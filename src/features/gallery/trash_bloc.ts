@@ -145,17 +145,19 @@ export class TrashBloc implements GalleryGridDataSource {
 
   /**
    * After "select all", counts the media again: another phone may have deleted or restored some since the page was
-   * opened. Reloads the list if it shows more than are left. Rejects if either fails.
+   * opened. If fewer are left than listed, removes the others from the list. Rejects if either fails.
    */
   async updateTotal(signal: AbortSignal): Promise<void> {
     if (this.selection.chosen.value?.allUploadedUntil === undefined) return
     const count = await this.media.countTrash(signal)
-    if (count < this.#list.items.length) {
-      await this.load()
-      if (this.lists.value.status === 'failed') throw this.lists.value.error
+    const { items } = this.#list
+    if (count < items.length) {
+      const left = new Set(await this.trash.findInTrash(items, signal))
+      this.#list.remove(new Set(items.filter(item => !left.has(item)).map(item => item.imageGuid)))
     }
     // If the list is complete, only its items are changed, so media that came later don't count.
     this.#list.setTotal(this.#paging.value === 'complete' ? this.#list.items.length : count)
+    await this.#reloadIfIncomplete()
   }
 
   async #loadAll(signal: AbortSignal): Promise<void> {
@@ -191,10 +193,13 @@ export class TrashBloc implements GalleryGridDataSource {
         this.cameras.markOutdated()
       }
     }
-    // Reload if loading has failed before. Also reload if the list is empty now, since the server may have more
-    // media.
+    void this.#reloadIfIncomplete()
+  }
+
+  /** Reloads if loading has failed before, or if the list is empty now although the server may have more media. */
+  async #reloadIfIncomplete(): Promise<void> {
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
-    if (hasMore || this.lists.value.status === 'failed') void this.load()
+    if (hasMore || this.lists.value.status === 'failed') await this.load()
   }
 
   async #runInBatches(action: TrashAction, operation: MediaBatchOperation): Promise<boolean> {

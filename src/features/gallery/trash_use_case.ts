@@ -27,8 +27,8 @@ const sampleSize = 10
 const itemsPerPage = 200
 
 /**
- * Restores media from the trash or deletes them permanently. Another phone may have done either before. Both methods
- * resolve to whether the media are now where the user wants them.
+ * Restores media from the trash or deletes them permanently. Another phone may have done either before. So `change` and
+ * `changeAllBut` resolve to whether the media are now where the user wants them.
  */
 export class TrashUseCase {
   constructor(
@@ -39,7 +39,7 @@ export class TrashUseCase {
   async change(action: TrashAction, images: readonly TrashedMedia[], signal?: AbortSignal): Promise<boolean> {
     if (await this.#send(operations[action].some(images), signal)) return true
     // The server refuses all if one of them isn't in the trash anymore. So change the others without it.
-    const others = await this.#findInTrash(images, signal).catch(throwUnclear)
+    const others = await this.findInTrash(images, signal).catch(throwUnclear)
     const gone = images.filter(image => !others.includes(image))
     const areOthersChanged = others.length === 0 || (gone.length > 0 && (await this.change(action, others, signal)))
     return areOthersChanged && this.#areAsWanted(action, gone, signal)
@@ -56,6 +56,21 @@ export class TrashUseCase {
     return (await this.#send(apiCall, signal)) || this.#areAsWanted(action, images, signal)
   }
 
+  /** Returns those of the media that are still in the trash. */
+  async findInTrash<T extends TrashedMedia>(images: readonly T[], signal?: AbortSignal): Promise<readonly T[]> {
+    const oldest = Math.min(...images.map(timeOf))
+    const listed: GalleryItemModel[] = []
+    for (let isAtEnd = false; !isAtEnd; ) {
+      const last = listed.at(-1)
+      const request = { takeCount: itemsPerPage, skipCount: listed.length, ...createNextPageRequest(last) }
+      const page = await this.media.loadTrash(request, signal)
+      isAtEnd = isAfterEnd(page, last) || page.some(item => timeOf(item) < oldest)
+      listed.push(...page)
+    }
+    const guids = new Set(listed.map(({ imageGuid }) => imageGuid))
+    return images.filter(({ imageGuid }) => guids.has(imageGuid))
+  }
+
   /**
    * Resolves to false if the server refuses the change because some of the media aren't in the trash. Then check where
    * they are: if an earlier response was lost, the change may already have been applied.
@@ -68,24 +83,6 @@ export class TrashUseCase {
       if (AppFailure.from(error).isNotFound) return false
       throw error
     }
-  }
-
-  /** Returns those of the media that are still in the trash. */
-  async #findInTrash(
-    images: readonly TrashedMedia[],
-    signal: AbortSignal | undefined,
-  ): Promise<readonly TrashedMedia[]> {
-    const oldest = Math.min(...images.map(timeOf))
-    const listed: GalleryItemModel[] = []
-    for (let isAtEnd = false; !isAtEnd; ) {
-      const last = listed.at(-1)
-      const request = { takeCount: itemsPerPage, skipCount: listed.length, ...createNextPageRequest(last) }
-      const page = await this.media.loadTrash(request, signal)
-      isAtEnd = isAfterEnd(page, last) || page.some(item => timeOf(item) < oldest)
-      listed.push(...page)
-    }
-    const guids = new Set(listed.map(({ imageGuid }) => imageGuid))
-    return images.filter(({ imageGuid }) => guids.has(imageGuid))
   }
 
   /** Whether media that aren't in the trash were restored or permanently deleted, depending on the action. */
