@@ -80,6 +80,7 @@ function Requests({ item, id }: RequestsProps) {
         ),
     )
   }
+  const isReady = isReadyForPhotoOrVideoRequest(camera)
   return (
     <Menu
       onOpen={() => analytics.track('Gallery Media Detail_On Demand')}
@@ -88,8 +89,8 @@ function Requests({ item, id }: RequestsProps) {
           look="outlined"
           className={styles.action}
           icon={OndemandPhoto}
-          isWorking={isSending || isPhotoOrVideoRequestPending(camera.onDemandState)}
-          disabled={isSending || !isReadyForPhotoOrVideoRequest(camera.onDemandState)}
+          isWorking={isSending || (!isReady && isPhotoOrVideoRequestPending(camera.onDemandState))}
+          disabled={isSending || !isReady}
           {...getTestIdAttributes('mediaDetails_on_demand')}
         >
           {texts.onDemand}

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { AppCameraModel } from './app_camera_model'
 import { canRequestFeeding, hasFeedingPlanner, isHopperEmpty, needsFirstCalibration } from './feeder_request_rules'
-import { canRequestPhotos } from './photo_and_video_request_rules'
+import { canRequestPhotos, isReadyForPhotoOrVideoRequest } from './photo_and_video_request_rules'
 
 const device = (model: number, more: object) =>
   AppCameraModel.parse({
@@ -44,6 +44,16 @@ it('lets a person with “Can view” only look at the feeding programs', () => 
     false,
     false,
   ])
+})
+
+it.each([
+  ['onDemandEnabled', [true, true]],
+  ['photoRequested', [false, true]],
+  ['off', [false, false]],
+] as const)('accepts that a camera is busy for an hour after the phone has heard so: %s', (onDemandState, expected) => {
+  const isReadyAfter = (hours: number) =>
+    isReadyForPhotoOrVideoRequest({ onDemandState, activityReceivedAt: Date.now() - hours * 3_600_000 })
+  expect([isReadyAfter(0.9), isReadyAfter(1)]).toEqual(expected)
 })
 
 it('believes that a hopper is empty until the measured level shows a refill', () => {

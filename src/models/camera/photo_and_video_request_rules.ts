@@ -1,5 +1,5 @@
 import { isDeviceActivated } from './activation_state'
-import type { AppCameraModel } from './app_camera_model'
+import { type AppCameraModel, isOutdated } from './app_camera_model'
 import type { OnDemandState, OnDemandType } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
@@ -27,7 +27,15 @@ export const isStreaming = (state: OnDemandState | undefined): boolean => stream
 
 export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts.includes(state)
 
-export const isReadyForPhotoOrVideoRequest = (state: OnDemandState | undefined): boolean => open.includes(state)
+/**
+ * Whether the camera can take a new request. If its state is outdated, for example because the phone has no connection,
+ * the user may try: whatever the camera was doing has probably ended.
+ */
+export const isReadyForPhotoOrVideoRequest = ({
+  onDemandState: state,
+  activityReceivedAt,
+}: Pick<AppCameraModel, 'onDemandState' | 'activityReceivedAt'>): boolean =>
+  open.includes(state) || (state !== undefined && state !== 'off' && isOutdated(activityReceivedAt))
 
 /** Whether this user can request photos from this camera at all, whatever its current state. */
 export const canRequestPhotos = (camera: AppCameraModel): boolean =>

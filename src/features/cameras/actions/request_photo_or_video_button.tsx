@@ -17,7 +17,6 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
   getPanoramaCameraPhotoDirections,
-  isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
   type PanoramaCameraPhotoDirections,
 } from '../../../models/camera/photo_and_video_request_rules'
@@ -70,8 +69,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
     else if (type) request(type)
   }
   const isSending = localState === 'sending'
-  const isAwaiting =
-    localState !== undefined || isPhotoOrVideoRequestPending(state) || !isReadyForPhotoOrVideoRequest(state)
+  const isAwaiting = localState !== undefined || !isReadyForPhotoOrVideoRequest(camera)
   const buttonProps = {
     look: 'outlined',
     icon: Camera,

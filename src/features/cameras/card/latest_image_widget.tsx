@@ -43,7 +43,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
           <>
             <Icon of={ImageOff} size={32} />
             <span>{hasMediaOnCard(camera) ? texts.noPhotos : texts.noPhotoYet}</span>
-            {isOpen && canRequestPhotos(camera) && isReadyForPhotoOrVideoRequest(camera.onDemandState) && (
+            {isOpen && canRequestPhotos(camera) && isReadyForPhotoOrVideoRequest(camera) && (
               <span>{texts.firstPhoto}</span>
             )}
           </>
