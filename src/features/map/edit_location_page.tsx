@@ -242,7 +242,7 @@ function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   return async (place: EditLocationResultModel) => {
     const deviceData = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
     const result = await changes.save(devices.cameras.find(cameraId) ?? deviceData, place)
-    const waitingMessage = isStored.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
+    const waitingMessage = isStored.value ? texts.placeWaiting : texts.placeWaitingKeepOpen
     if (result.isWaiting) feedback.showMessage(waitingMessage, { force: true })
     return result
   }

@@ -107,7 +107,7 @@ export const mapTexts = defineTexts({
   heading: (degrees: number) => `${degrees}°`,
   placeSaved: 'New location saved.',
   placeWaiting: 'Not sent yet. The app keeps trying.',
-  placeWaitingOnFullPhone: 'Not sent yet. Keep the app open.',
+  placeWaitingKeepOpen: 'Not sent yet. Keep the app open.',
   placeNotSaved: 'It wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',

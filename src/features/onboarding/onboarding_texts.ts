@@ -201,7 +201,7 @@ export const onboardingTexts = defineTexts({
     besideIt: 'I’m beside it',
     placed: (name: string) => `${name} is on the map.`,
     placedLater: 'The location isn’t sent yet. The app keeps trying.',
-    placedLaterOnFullPhone: 'The location isn’t sent yet. Keep the app open.',
+    placedLaterKeepOpen: 'The location isn’t sent yet. Keep the app open.',
     notPlaced: 'The location wasn’t saved. Try again.',
     noPosition: 'Your phone can’t tell where it is. Set the location on the map.',
     positionDenied: 'The app isn’t allowed to see where you are. Allow it in the settings of your phone or browser.',

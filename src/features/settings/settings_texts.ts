@@ -20,7 +20,7 @@ export const settingsTexts = defineTexts({
       ? 'You’re offline. You can view the settings, but not change them.'
       : 'You’re offline. The settings show up when you’re back.',
   unsent: 'Not sent yet. The app keeps trying.',
-  unsentOnFullPhone: 'Not sent yet. Keep the app open.',
+  unsentKeepOpen: 'Not sent yet. Keep the app open.',
   waiting: (device: string) => `Waiting for the ${device}`,
   allWaiting: (device: string) => `The ${device} gets the last changes at its next sync.`,
   refused: (device: string) => `The ${device} didn’t accept this. Try again.`,

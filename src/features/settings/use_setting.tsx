@@ -118,7 +118,7 @@ export function useUnsentChangeHint(member: keyof ChangedDeviceDetails): string 
 }
 
 const useUnsentText = (): string =>
-  useObservableValue(useDependency(DeviceChangeQueue).isStored) ? texts.unsent : texts.unsentOnFullPhone
+  useObservableValue(useDependency(DeviceChangeQueue).isStored) ? texts.unsent : texts.unsentKeepOpen
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 export function useUnappliedChangeHint(members: readonly DeviceSettingKey[]): string | undefined {

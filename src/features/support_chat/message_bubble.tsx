@@ -39,7 +39,7 @@ export function MessageBubble({ message, isStored = true, onFeedback, children }
           {delivery && delivery !== 'sent' ? (
             <>
               <Icon of={Clock} size={16} />
-              {isStored ? texts.waits : texts.waitsOnFullPhone}
+              {isStored ? texts.waits : texts.waitsKeepOpen}
             </>
           ) : (
             formatShortTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))

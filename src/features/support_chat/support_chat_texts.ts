@@ -11,7 +11,7 @@ export const supportChatTexts = defineTexts({
   inputPlaceholder: 'Write a message',
   send: 'Send',
   waits: 'Waiting to be sent',
-  waitsOnFullPhone: 'Not sent yet. Keep the app open.',
+  waitsKeepOpen: 'Not sent yet. Keep the app open.',
 
   connecting: 'Connecting…',
   offline: 'You’re offline. What you write is sent when you’re back.',

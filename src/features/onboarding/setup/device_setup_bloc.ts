@@ -168,7 +168,7 @@ export class DeviceSetupBloc {
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
       const change = { coordinates: moveAwayFromDefaultLocation({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.services.detailsChanges.save(camera, change)
-      const waitingMessage = waitingChanges.isStored.value ? texts.placedLater : texts.placedLaterOnFullPhone
+      const waitingMessage = waitingChanges.isStored.value ? texts.placedLater : texts.placedLaterKeepOpen
       if (isWaiting) feedback.showMessage(waitingMessage, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {
