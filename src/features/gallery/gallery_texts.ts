@@ -35,10 +35,6 @@ export const galleryTexts = defineTexts({
   nothingFoundHint: 'Change the filter, or reset it.',
   clearFilter: 'Reset',
 
-  photo: 'Photo',
-  video: 'Video',
-  videoPreview: 'Video preview',
-  panorama: 'Panorama',
   isOnDemand: 'on demand',
   isNew: 'new',
   isFavorite: 'favorite',

@@ -4,7 +4,8 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { hasHqImage, isHqShown, isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_kind_and_quality'
+import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_kind_and_quality'
+import { getMediaKindName } from '../../models/gallery/media_kind_texts'
 import { displayUrls, previewUrls } from '../../models/gallery/media_url'
 import { isPanorama, segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
 import { parseCameraLocal } from '../../utils/camera_time'
@@ -34,7 +35,6 @@ interface GalleryTileProps {
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
-  const isVideoItem = isVideo(item)
   const isLarge = mode === 'large'
   const photos = tilePictures(item, false)
   const thumbnails = tilePictures(item, true)
@@ -71,7 +71,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       <button
         type="button"
         className={styles.open}
-        aria-label={describe(item, isVideoItem, isNew)}
+        aria-label={describe(item, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
         {...getTestIdAttributes('gallery_page_media_item_index', { value: String(index) })}
@@ -144,14 +144,8 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
   return [...parts.slice(first), ...parts.slice(0, first)].filter(url => url !== '')
 }
 
-function describe(item: GalleryItemModel, isVideoItem: boolean, isNew: boolean): string {
+function describe(item: GalleryItemModel, isNew: boolean): string {
   const captureTime = parseCameraLocal(item.createdDateTime)
-  const photoKind = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
-  const kind = isVideoItem
-    ? galleryTexts.video
-    : isVideoShownAsPhotoSeries(item)
-      ? galleryTexts.videoPreview
-      : photoKind
   const quality = isHqShown(item) ? galleryTexts.mark4K : hasHqImage(item) && galleryTexts.markHd
   const marks = [
     quality,
@@ -160,7 +154,7 @@ function describe(item: GalleryItemModel, isVideoItem: boolean, isNew: boolean):
     item.isFavorite && galleryTexts.isFavorite,
   ]
   const words = [
-    kind,
+    getMediaKindName(item),
     item.device?.name ?? item.deviceName,
     captureTime && formatCaptureDateTime(captureTime),
     ...marks,

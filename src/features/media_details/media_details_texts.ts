@@ -1,14 +1,8 @@
 import { defineTexts } from '../../kernel/texts'
-import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo, isVideoShownAsPhotoSeries } from '../../models/gallery/media_kind_and_quality'
-import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 
 export const mediaDetailsTexts = defineTexts({
   title: (position: string, total: string) => `${position} of ${total}`,
-  photo: 'Photo',
-  video: 'Video',
-  panorama: 'Panorama',
   takenBy: (kind: string, camera: string) => `${kind} from ${camera}`,
 
   tagsShow: 'Show animals',
@@ -46,10 +40,3 @@ export const mediaDetailsTexts = defineTexts({
   },
   moonPhase: weatherValueTexts.moonPhase,
 })
-
-export function getMediaKindName(item: GalleryItemModel): string {
-  const { video, badges, panorama, photo } = mediaDetailsTexts
-  if (isVideo(item)) return video
-  if (isVideoShownAsPhotoSeries(item)) return badges.video
-  return isPanorama(item) ? panorama : photo
-}
