@@ -191,6 +191,15 @@ it('stops waiting after ten minutes without any state of the feeder, so that it 
   expect([messageTexts(), bloc.pending.value]).toEqual([[expect.stringContaining('didn’t say')], {}])
 })
 
+it('can feed again after an hour in which the app couldn’t ask for the result', async () => {
+  lifeCycle.next('paused')
+  for (const pauseMs of [3_500_000, 100_000, 0]) {
+    await bloc.feedNow(feeder, 8, 'mid')
+    await advance(pauseMs)
+  }
+  expect(sentRequests).toEqual(Array(2).fill('POST /api/v1/feeder/feed 9,8,Medium'))
+})
+
 it.each([
   ['an hour', 3_600_000, ['Feeder 9 has fed.']],
   ['three months', 90 * 24 * 3_600_000, []],

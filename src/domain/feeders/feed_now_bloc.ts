@@ -8,7 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, isOutdated } from '../../models/camera/app_camera_model'
 import { isHopperEmpty } from '../../models/camera/feeder_request_rules'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
@@ -41,6 +41,13 @@ const PendingFeeding = z.object({
   thrownBefore: z.optional(z.number()),
 })
 type PendingFeeding = z.infer<typeof PendingFeeding>
+
+/**
+ * Whether the feeder may still be busy with a feeding that has no result yet. Without a connection, the app doesn't learn
+ * the result for days, but the feeding has long ended.
+ */
+export const isFeedingInProgress = (feeding: PendingFeeding | undefined): boolean =>
+  feeding !== undefined && !isOutdated(feeding.sentAt)
 
 /** Requested feedings whose result the user hasn't been told yet, by feeder ID. */
 const pendingFeedings = defineUserPreference('feeder_feedings', z.record(z.string(), PendingFeeding), {})
@@ -101,7 +108,7 @@ export class FeedNowBloc {
     )
   }
 
-  /** Feedings without a result yet, by feeder ID. A feeder in this list can't get another request. */
+  /** Feedings without a result yet, by feeder ID. */
   get pending(): ObservableValue<Readonly<Record<string, PendingFeeding>>> {
     return this.services.preferences.of(pendingFeedings)
   }
@@ -109,7 +116,7 @@ export class FeedNowBloc {
   /** Requests a feeding. Never rejects: a message tells the user the result. */
   async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     const { id, name } = feeder
-    if (this.pending.value[id]) return
+    if (isFeedingInProgress(this.pending.value[id])) return
     const sentAt = Date.now()
     this.services.feedback.clearMessage()
     this.#inFlight.add(id)

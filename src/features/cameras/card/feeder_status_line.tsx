@@ -2,7 +2,7 @@ import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
-import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
+import { FeedNowBloc, isFeedingInProgress } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -78,9 +78,8 @@ export function FeederStatusLine({ feeder, children }: FeederStatusLineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useDependency(FeedNowUseCase)
   const calibrations = useDependency(CalibrationUseCase)
-  const isFeedingRequested = useObservableValue(
-    useDependency(FeedNowBloc).pending,
-    feedings => feedings[id] !== undefined,
+  const isFeedingRequested = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
+    isFeedingInProgress(feedings[id]),
   )
   const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
   const events = useActiveStatusEvents(id)

@@ -5,7 +5,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
-import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
+import { FeedNowBloc, isFeedingInProgress } from '../../../domain/feeders/feed_now_bloc'
 import {
   getFeedNowAnalyticsProperties,
   getFeedUsageAnalyticsProperties,
@@ -29,16 +29,15 @@ interface FeederButtonProps {
   readonly camera: AppCameraModel
 }
 
-/**
- * Opens the "Feed now" page. While the result of the previous feeding is unknown, the button shows progress and can't
- * be used.
- */
+/** Opens the "Feed now" page. While the previous feeding is in progress, the button shows that and can't be used. */
 export function FeedNowButton({ camera }: FeederButtonProps) {
   const { id, name } = camera
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
   const isBlocked = useWarnIfFeederCommandBlocked(camera)
-  const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
+    isFeedingInProgress(feedings[id]),
+  )
   const open = async () => {
     // The feeder's status contains its battery level, which decides whether it can feed.
     if ((await cameras.getWithStatus(camera)) && !(await isBlocked('feed'))) void router.push(feedNowRoute, { camera })
