@@ -67,7 +67,8 @@ class FakeCloud {
       if (updates.some(({ imageGuid }) => !guids.includes(imageGuid)))
         return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
       const deletedImages = updates.flatMap(({ imageGuid }) => (this.trashed.includes(imageGuid) ? imageGuid : []))
-      return this.status === 200 ? Response.json({ deletedImages }) : new Response('{}', { status: this.status })
+      if (this.status === 200) return Response.json({ deletedImages })
+      return Response.json({ errors: [{ code: 'NotAllowed' }] }, { status: this.status })
     }
     if (/\/images(-list)?$/.test(pathname)) {
       const request = JSON.parse(String(init.body))
@@ -571,7 +572,7 @@ describe('a favorite', () => {
     const areFavorites = () => [firstOf(gallery).isFavorite, firstOf(other).isFavorite]
     await gallery.favorites.update(firstOf(gallery), true)
     expect(areFavorites()).toEqual([true, true])
-    cloud.status = 500
+    cloud.status = 400
     await gallery.favorites.update(firstOf(gallery), false)
     expect([areFavorites(), showMessage.mock.calls.length]).toEqual([[true, true], 1])
   })
