@@ -63,7 +63,7 @@ function closeKeyboard(): void {
 const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
   const { chat } = useDependency(SupportChatBloc)
   const feedback = useDependency(Feedback)
-  // After a restart, nobody finds the messages of a guest.
+  // The messages of a guest can't be restored after a restart.
   const { isRemembered } = useDependency(UserFolder)
   const isStored = useObservableValue(chat.isStored) && isRemembered
   const { id, sender, isStreaming, uiElements = [] } = message

@@ -126,10 +126,12 @@ function useScreen({ step, leave, track }: StepContext): Screen {
     if (await isBlocked('measure')) return
     feedback.clearMessage()
     if (calibrationStepsWithRetry.includes(step)) bloc.addErrors()
+    const isStillHere = feedback.rememberPlace()
     try {
       await startMeasurement()
     } catch (error) {
-      if (!(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(feeder.name))
+      // `isBlocked` may reload the feeder, which blocks the screen. Don't interrupt a user who is doing something else.
+      if (!isStillHere() || !(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(feeder.name))
     }
   }
   const progress = progressOf(step, useObservableValue(bloc.isHopperNotEmpty))

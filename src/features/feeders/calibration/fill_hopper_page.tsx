@@ -53,13 +53,15 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       if (await isBlocked('measure')) return
       feedback.clearMessage()
       setIsStarted(true)
+      const isStillHere = feedback.rememberPlace()
       try {
         await calibration.fillHopper(feeder)
       } catch (error) {
         if (!isFeederRequestNotDelivered(error)) return finish(false)
         // The request never reached the feeder: the user can retry.
         setIsStarted(false)
-        if (!(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(name))
+        // `isBlocked` may reload the feeder, which blocks the screen. Don't interrupt a user who is doing something else.
+        if (!isStillHere() || !(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(name))
       }
     })
   useEffect(() => {
