@@ -152,10 +152,8 @@ export const isOutdated = (receivedAt: number | undefined, now = Date.now()): bo
   receivedAt !== undefined && now - receivedAt >= hourMs
 
 /** Returns the fields that change when a device begins or ends an activity, such as a feeding. */
-export const getCameraFieldsFromActivity = <
-  T extends Partial<Pick<AppCameraModel, 'onDemandState' | 'onDemandError' | 'feederDeviceState'>>,
->(
-  activity: T,
+export const getCameraFieldsFromActivity = (
+  activity: Partial<Pick<AppCameraModel, 'onDemandState' | 'onDemandError' | 'feederDeviceState'>>,
 ) => ({ ...activity, activityReceivedAt: getReceiptTimeMs() })
 
 /** Returns the fields of a camera that change with a new device state, such as the progress of a photo request. */
