@@ -7,11 +7,13 @@ import { useDependency, useDisposable, useRouter } from '../../../kernel/page_co
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
@@ -54,7 +56,10 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
   const plans = useDependency(DevicePlansStore)
-  useEffect(() => void plans.load(camera.id), [plans, camera.id])
+  const loadPlan = () => void plans.load(camera.id)
+  usePageVisibleEffect(loadPlan, camera.id)
+  // The connection may have broken right after the payment.
+  useRetryWhenOnline(loadPlan)
   // A plan whose payment isn't confirmed yet is shown as ordered, so that the user doesn't order another one.
   const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
