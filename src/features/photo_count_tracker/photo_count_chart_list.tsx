@@ -117,7 +117,7 @@ function Chart({ kind, title, column, counted }: Omit<SectionProps, 'note'> & { 
       title={title}
       name={texts.photos}
       places={places}
-      placesAre={column}
+      placesHeader={column}
       values={counts}
       range={getPhotoCountAxisRange(counts)}
       format={addThousandsSeparators}

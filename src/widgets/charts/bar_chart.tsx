@@ -29,8 +29,8 @@ interface BarChartProps {
   /** Name of the bars' values in the legend. Only needed together with `line`. */
   readonly name?: string
   readonly places: readonly XAxisPoint[]
-  /** What `places` are, for screen readers. Defaults to "Time". */
-  readonly placesAre?: string
+  /** Header of the column with the `places`, in the table for screen readers. Defaults to "Time". */
+  readonly placesHeader?: string
   readonly values: ChartSeriesValues
   /** A line over the bars, such as a running total. */
   readonly line?: { readonly name: string; readonly values: ChartSeriesValues }
@@ -69,7 +69,7 @@ export function BarChart(props: BarChartProps) {
     <ChartFrame
       title={title}
       places={places}
-      placesAre={props.placesAre}
+      placesHeader={props.placesHeader}
       positions={positions}
       range={range}
       axisText={axisText}

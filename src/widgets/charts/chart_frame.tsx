@@ -32,8 +32,8 @@ interface ChartFrameProps {
    * value is the most important one.
    */
   readonly readingsAt: (place: number) => readonly FormattedChartValue[]
-  /** What `places` are, for screen readers. Defaults to "Time". */
-  readonly placesAre?: string | undefined
+  /** Header of the column with the `places`, in the table for screen readers. Defaults to "Time". */
+  readonly placesHeader?: string | undefined
   /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }
@@ -69,7 +69,12 @@ export function ChartFrame(props: ChartFrameProps) {
       {hasData && <ValueAxis range={range} axisText={axisText} unit={unit} />}
       <TimeAxis places={places} positions={positions} />
       {hasData && (
-        <ScreenReaderChartTable title={title} places={places} readingsAt={readingsAt} placesAre={props.placesAre} />
+        <ScreenReaderChartTable
+          title={title}
+          places={places}
+          readingsAt={readingsAt}
+          placesHeader={props.placesHeader}
+        />
       )}
     </figure>
   )

@@ -7,8 +7,8 @@ interface ScreenReaderChartTableProps {
   readonly title: string
   readonly places: readonly XAxisPoint[]
   readonly readingsAt: (place: number) => readonly FormattedChartValue[]
-  /** Header of the first column. Defaults to "Time". */
-  readonly placesAre?: string | undefined
+  /** Header of the column with the `places`. Defaults to "Time". */
+  readonly placesHeader?: string | undefined
 }
 
 /** Enough rows for the days of a month. With a screen reader, more rows would take too long to listen to. */
@@ -19,7 +19,7 @@ export function ScreenReaderChartTable({
   title,
   places,
   readingsAt,
-  placesAre = chartTexts.time,
+  placesHeader = chartTexts.time,
 }: ScreenReaderChartTableProps) {
   const shown = [...places.keys()].filter(at => at % getPointCountPerTableRow(places.length) === 0)
   return (
@@ -28,7 +28,7 @@ export function ScreenReaderChartTable({
         <caption>{title}</caption>
         <thead>
           <tr>
-            <th scope="col">{placesAre}</th>
+            <th scope="col">{placesHeader}</th>
             {readingsAt(0).map(({ name }) => (
               <th key={name} scope="col">
                 {name}

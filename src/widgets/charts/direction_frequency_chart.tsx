@@ -73,7 +73,7 @@ export function DirectionFrequencyChart({ title, counts, colors = defaultColors 
       </svg>
       <ScreenReaderChartTable
         title={title}
-        placesAre={chartTexts.direction}
+        placesHeader={chartTexts.direction}
         places={windDirectionValues.map(direction => ({ label: '', title: compassDirectionTexts[direction].long }))}
         readingsAt={at => [
           {
