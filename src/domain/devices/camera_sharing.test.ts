@@ -15,7 +15,7 @@ const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })
 
 let respond: (path: string) => Promise<unknown>
-const refreshItem = vi.fn()
+const refresh = vi.fn()
 const opened: { dispose(): void }[] = []
 
 async function open() {
@@ -34,7 +34,7 @@ async function open() {
   const sharing = new CameraSharingUseCase({ cloud, devices, tokens, analytics, preferences } as never)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
-  const invites = new DeviceSharingInvitationsBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
+  const invites = new DeviceSharingInvitationsBloc(sharing, { container, refresh } as never, { eventsByDevice })
   opened.push(devices, invites)
   return { devices, sharing, invites, eventsByDevice, preferences }
 }
@@ -75,7 +75,8 @@ it('removes a share offer that was accepted, and keeps it if the request fails',
   respond = async () => undefined
   await invites.acceptShareInvite('x')
   expect(invites.invites.value).toEqual([invite('y')])
-  expect(refreshItem).toHaveBeenCalledWith('x')
+  // Only the whole list contains the position of the new device.
+  expect(refresh).toHaveBeenCalledExactlyOnceWith('after')
 })
 
 it('removes a share offer that its owner has withdrawn', async () => {

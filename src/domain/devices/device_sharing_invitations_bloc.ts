@@ -62,8 +62,9 @@ export class DeviceSharingInvitationsBloc {
       throw error
     }
     this.#removeInvite(id)
-    // Don't wait until the device is loaded, since the invitation is already accepted.
-    void this.cameras.refreshItem(id)
+    // Don't wait until the device is loaded, since the invitation is already accepted. Load the whole list, because the
+    // response for a single device doesn't contain its position, to which the list of cameras scrolls.
+    void this.cameras.refresh('after')
     return 'accepted'
   }
 
