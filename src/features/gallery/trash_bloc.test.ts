@@ -143,14 +143,13 @@ it.each([
 })
 
 it.each([
-  ['still loading', false, { count: 21, left: 0 }],
-  ['complete, without photos that came later', true, { count: 20, left: 1 }],
+  ['incomplete', 52, { count: 49, left: 0 }],
+  ['complete, without photos that came later', 24, { count: 20, left: 1 }],
 ])(
   'deletes as many photos after “select all” as it has asked for, if another phone has restored some: list %s',
-  async (_, isComplete, expected) => {
-    photos = photos.slice(0, 24)
-    const trash = await openTrash(24)
-    if (isComplete) await trash.loadMore()
+  async (_, total, expected) => {
+    photos = photos.slice(0, total)
+    const trash = await openTrash(Math.min(total, 50))
     trash.selection.toggleAll()
     photos = [{ imageGuid: 'later' }, ...photos.slice(4)]
     await trash.updateTotal(new AbortController().signal)

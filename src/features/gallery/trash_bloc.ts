@@ -149,15 +149,21 @@ export class TrashBloc implements GalleryGridDataSource {
    */
   async updateTotal(signal: AbortSignal): Promise<void> {
     if (this.selection.chosen.value?.allUploadedUntil === undefined) return
+    const isComplete = this.#isComplete
     const count = await this.media.countTrash(signal)
     const { items } = this.#list
     if (count < items.length) {
       const left = new Set(await this.trash.findInTrash(items, signal))
       this.#list.remove(new Set(items.filter(item => !left.has(item)).map(item => item.imageGuid)))
     }
-    // If the list is complete, only its items are changed, so media that came later don't count.
-    this.#list.setTotal(this.#paging.value === 'complete' ? this.#list.items.length : count)
+    // If the list was complete, only its items are changed, so media that came later don't count.
+    this.#list.setTotal(isComplete ? this.#list.items.length : count)
     await this.#reloadIfIncomplete()
+  }
+
+  /** Whether the list contains all media that were in the trash when they were counted. */
+  get #isComplete(): boolean {
+    return this.#paging.value === 'complete' || this.#list.items.length === this.total.value
   }
 
   async #loadAll(signal: AbortSignal): Promise<void> {
@@ -177,7 +183,7 @@ export class TrashBloc implements GalleryGridDataSource {
    */
   async run(action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     const { allUploadedUntil, toggledGuids = new Set<string>() } = this.selection.chosen.value ?? {}
-    const isBeyondList = allUploadedUntil !== undefined && this.#paging.value !== 'complete'
+    const isBeyondList = allUploadedUntil !== undefined && !this.#isComplete
     try {
       const areAsWanted = isBeyondList
         ? await this.#runAllBut([...toggledGuids], action, operation)
