@@ -43,7 +43,8 @@ export function HeatMapButtons() {
   )
   const { isOn, isLoading } = useObservableValue(bloc.state)
   const criteria = useObservableValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
-  if (!hasCamera || !settings?.isHeatMapAvailable || !isOffered) return null
+  // If the last plan is paused while the heat map is on, the user still has to be able to switch it off.
+  if (!isOn && (!hasCamera || !settings?.isHeatMapAvailable || !isOffered)) return null
   const toggle = () => {
     map.select(undefined)
     analytics.track('Heat Map', { heatMapEnable: bloc.toggle() ? 'On' : 'Off' })
