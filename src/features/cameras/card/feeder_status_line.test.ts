@@ -25,6 +25,12 @@ it('shows the current activity before problems, and ignores an empty hopper that
   expect(statusWith(['emptyFeedLevel'], { feedLevel: 100 })).toBeUndefined()
 })
 
+it('leaves the line to the missing plan if the feeder has none, except while it’s still feeding', () => {
+  const withoutPlan = { isPlanKnown: true, hasSubscription: false, onDemandState: 'onDemandPending' } as const
+  expect(statusWith(['feederMotorJam'], withoutPlan)).toBeUndefined()
+  expect(statusWith([], { ...withoutPlan, feederDeviceState: 'feeding' })?.kind).toBe('inProgress')
+})
+
 it('doesn’t claim that a device is still busy if its state is hours old', () => {
   const receivedAgo = (hours: number) => ({ activityReceivedAt: Date.now() - hours * 3_600_000 })
   for (const [feederDeviceState, onDemandState] of [['feeding'], ['connected', 'onDemandPending']] as const) {

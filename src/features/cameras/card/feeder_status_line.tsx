@@ -9,6 +9,7 @@ import { useObservableValue } from '../../../kernel/state'
 import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { isHopperEmpty, needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
+import { hasRunningPlan } from '../../../models/camera/running_plan'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { feederStatusAndCalendarTexts } from '../../../widgets/feeders/feeder_status_and_calendar_texts'
 import { Icon } from '../../../widgets/icons/icon'
@@ -55,6 +56,9 @@ export function getFeederStatus(
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration))
     return { text: texts.measuring, kind: 'inProgress' }
   if (isFeedingRequested || feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'inProgress' }
+  // Without a running plan, the feeder reports nothing new, and its problems may be months old. The card then shows that
+  // the plan is missing or paused.
+  if (!hasRunningPlan(feeder)) return undefined
   if (onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
   const problem = problems.find(([event]) =>
     event === 'emptyFeedLevel' ? isHopperEmpty(feeder, events) : events.includes(event),
