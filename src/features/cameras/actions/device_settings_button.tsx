@@ -6,6 +6,7 @@ import { useActiveStatusEvents } from '../../../domain/devices/status_events/use
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { DotWidget } from '../../../widgets/icons/dot_widget'
 import { Icon } from '../../../widgets/icons/icon'
@@ -14,8 +15,8 @@ import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { camerasTexts as texts } from '../cameras_texts'
 
 /**
- * A button that opens a device's settings. It has a dot if new firmware is available. Loads the cached settings in
- * advance, so that the page can show them at once.
+ * A button that opens a device's settings. It has a dot if the user can install new firmware there. Loads the cached
+ * settings in advance, so that the page can show them at once.
  */
 export function DeviceSettingsButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, imei, model, name } = camera
@@ -23,7 +24,7 @@ export function DeviceSettingsButton({ camera }: { readonly camera: AppCameraMod
   const analytics = useDependency(AnalyticsUseCase)
   const settings = useDependency(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
-  const hasNewFirmware = useActiveStatusEvents(id).includes('newFW')
+  const hasNewFirmware = useActiveStatusEvents(id).includes('newFW') && hasPermission(camera, 'firmwareUpdate')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
     void router.push(deviceSettingsRoute, { camera })
