@@ -63,6 +63,14 @@ describe('a range', () => {
   })
 })
 
+it.each([
+  ['2024-06-08T10:30', '2024-06-08T10:34', '06/08/2024'],
+  ['2024-06-09T23:58', '2024-06-10T00:03', '06/09/2024-06/10/2024'],
+])('formats the days of photos taken from %s to %s as %s', (start, end, label) => {
+  phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
+  expect(formatRange(Temporal.PlainDateTime.from(start), Temporal.PlainDateTime.from(end))).toBe(label)
+})
+
 it('labels photos as “Today” by the phone’s date', () => {
   phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
   const label = (text: string) => galleryDateLabel(parseCameraLocal(text))

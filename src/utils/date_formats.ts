@@ -84,23 +84,18 @@ export function getTodayOrYesterdayLabel(
   return isSameDay(date, yesterday) ? dateAndMeasurementTexts.yesterday : undefined
 }
 
-/** The shortest label for a range of days. `end` is its last millisecond. */
+/** The shortest label for the days of a range. `end` belongs to the range. */
 export function formatRange(
   start: Temporal.PlainDateTime,
   end: Temporal.PlainDateTime,
   now: LocalDateTime = getCurrentPhoneDateTime(),
 ): string {
-  const { hours } = start.until(end, { largestUnit: 'hours' })
-  if (hours < 24) {
-    const label = getTodayOrYesterdayLabel(start, now)
-    if (label) return label
-    if (hours === 23) return formatDate(start)
-  }
+  if (isSameDay(start, end)) return getTodayOrYesterdayLabel(start, now) ?? formatDate(start)
   const today = Temporal.PlainDate.from(now)
   const fromSixDaysAgo = start.equals(today.subtract({ days: 6 }).toPlainDateTime())
   if (fromSixDaysAgo && isSameDay(end, today) && end.hour === 23) return dateAndMeasurementTexts.last7Days
 
-  const days = Math.trunc(hours / 24)
+  const { days } = start.until(end, { largestUnit: 'days' })
   const areWholeMonths = start.day === 1 && end.day === end.daysInMonth
   if (areWholeMonths && days >= 27 && days <= 31) return monthAndYear(start)
   const isQuarter = areWholeMonths && days >= 80 && days <= 92
