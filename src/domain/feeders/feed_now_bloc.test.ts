@@ -200,6 +200,20 @@ it('can feed again after an hour in which the app couldn’t ask for the result'
   expect(sentRequests).toEqual(Array(2).fill('POST /api/v1/feeder/feed 9,8,Medium'))
 })
 
+it('reports the new feeding if the user requests it while the app still looks for the result of an old one', async () => {
+  lifeCycle.next('paused')
+  send.mockRejectedValueOnce(new AppFailure('unclear', 'on purpose'))
+  await bloc.feedNow(feeder, 8, 'mid')
+  await advance(3_700_000)
+  responses = [[idle], [is('feeding')], [idle]]
+  lifeCycle.next('resumed')
+  send.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 3000, { feedUsages: [] })))
+  await advance(1000)
+  await bloc.feedNow(feeder, 8, 'mid')
+  await advance(60_000)
+  expect(messageTexts()).toEqual(['Feeder 9 has fed.'])
+})
+
 it.each([
   ['an hour', 3_600_000, ['Feeder 9 has fed.']],
   ['three months', 90 * 24 * 3_600_000, []],

@@ -178,7 +178,8 @@ export class FeedNowBloc {
       (reported === 'unknown' || reported === 'notTaken') && (await this.#hasDispensed(feeder, feeding))
         ? 'success'
         : reported
-    if (this.#disposables.isClosed) return
+    // If the feeding was hours ago, the user may have requested the next one meanwhile.
+    if (this.#disposables.isClosed || this.pending.value[id]?.sentAt !== feeding.sentAt) return
     this.#setPending(id, undefined)
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
     if (result === 'success') this.services.feedback.showMessage(texts.success(name), { type: 'successful' })
