@@ -71,7 +71,7 @@ export const settingsTexts = defineTexts({
   addTime: 'Add a time',
   removeTime: (time: string) => `Remove ${time}`,
 
-  photoResolutionHint: 'Larger photos fill the storage sooner. The camera may take fewer in a row.',
+  photoResolutionHint: 'Larger photos fill the storage sooner.',
   photoBurstHint: 'How many photos the camera takes in a row.',
   activeZonesHint: 'The camera watches the lit zones.',
   photoDelayHint: 'How long the camera waits before it reacts again.',
