@@ -138,7 +138,8 @@ function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number })
   const videos = hasOnlyVideos ? total : items?.length === total ? countPhotosAndVideos(items).videos : undefined
   const isOneKind = videos === 0 || videos === total
   const label = galleryTexts.mediaCount(total, isOneKind ? videos : undefined)
-  const [count, ...words] = label.split(/\s/)
+  // Unlike `\s`, this doesn't match the thin space that large numbers contain outside the US.
+  const [count, ...words] = label.split(/[ \u00a0]/)
   return (
     <span
       className={`${styles.count} ${text.labelMedium}`}
