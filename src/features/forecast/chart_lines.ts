@@ -7,7 +7,7 @@ import type { MeasurementFormatter } from '../../utils/units'
 export const chartHourColumnWidth = 14
 export const chartViewBoxHeight = 112
 
-const stepCount = 2
+const stepCount = 3
 
 interface Scale {
   readonly low: number
@@ -18,12 +18,13 @@ type Values = readonly (number | undefined)[]
 
 /**
  * Returns the lowest and the highest value. Extends this range if necessary, so that it includes `low` and `high`.
- * Ignores missing values.
+ * Without them, the range is at least 0.1 wide: with a smaller one, several grid lines of a steady air pressure would
+ * have the same label. Ignores missing values.
  */
 export function getChartValueRange(values: Values, { low, high }: Partial<Scale> = {}): Scale {
   const [least = 0, most = 0] = extent(values, value => value)
-  const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }
-  return scale.high > scale.low ? scale : { low: scale.low - 0.5, high: scale.high + 0.5 }
+  const middle = (least + most) / 2
+  return { low: Math.min(least, low ?? middle - 0.05), high: Math.max(most, high ?? middle + 0.05) }
 }
 
 export interface ForecastChartAxis extends Scale {
@@ -34,10 +35,11 @@ export interface ForecastChartAxis extends Scale {
 /** Extends a scale to the next round numbers in the user's unit. */
 export function createForecastChartAxis({ low, high }: Scale, formatter: MeasurementFormatter): ForecastChartAxis {
   const [from, to] = nice(formatter.toDisplayUnit(low), formatter.toDisplayUnit(high), stepCount)
-  const steps = ticks(from, to, stepCount).map(shown => ({
-    value: formatter.fromDisplayUnit(shown),
-    label: formatter.formatNumber(shown),
-  }))
+  const numbers = ticks(from, to, stepCount)
+  // Of five numbers, only every second one gets a grid line: five labels would overlap if the text is large.
+  const steps = numbers
+    .filter((_, index) => numbers.length < 5 || index % 2 === 0)
+    .map(shown => ({ value: formatter.fromDisplayUnit(shown), label: formatter.formatNumber(shown) }))
   const values = [low, high, ...steps.map(({ value }) => value)]
   return { low: Math.min(...values), high: Math.max(...values), steps }
 }

@@ -137,12 +137,15 @@ it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
 })
 
 it.each([
-  ['imperial', new TemperatureFormatter('imperial'), { low: 0, high: 100 }, ['0', '50', '100']],
-  ['metric', new TemperatureFormatter('metric'), { low: 0, high: 100 }, ['-20', '0', '20', '40']],
-  ['imperial', new PressureFormatter('imperial', 2), { low: 30.09, high: 30.4 }, ['30.00', '30.20', '30.40']],
-  ['metric', new PressureFormatter('metric'), { low: 30.09, high: 30.4 }, ['1010', '1020', '1030']],
-])('places grid lines at round numbers: %s, %o', (_, formatter, scale, labels) => {
-  const { low, high, steps } = createForecastChartAxis(scale, formatter)
+  [new TemperatureFormatter('imperial'), [-7, 40], { low: 0, high: 100 }, ['-50', '0', '50', '100']],
+  [new TemperatureFormatter('metric'), [40, 60], { low: 0, high: 100 }, ['-20', '0', '20', '40']],
+  [new TemperatureFormatter('metric'), [80, 105], { low: 0, high: 100 }, ['-20', '20', '60']],
+  [new PressureFormatter('imperial', 2), [30.09, 30.4], {}, ['30.00', '30.20', '30.40']],
+  [new PressureFormatter('metric'), [30.09, 30.4], {}, ['1015', '1020', '1025', '1030']],
+  [new PressureFormatter('metric'), [30, 30.02], {}, ['1014', '1015', '1016', '1017']],
+  [new PressureFormatter('imperial', 2), [30, 30], {}, ['29.95', '30.00', '30.05']],
+])('places a few grid lines at round numbers: %o, %o', (formatter, values, bounds, labels) => {
+  const { low, high, steps } = createForecastChartAxis(getChartValueRange(values, bounds), formatter)
   expect(steps.map(({ label }) => label)).toEqual(labels)
-  expect(low <= scale.low && high >= scale.high).toBe(true)
+  expect(low <= Math.min(...values) && high >= Math.max(...values)).toBe(true)
 })
