@@ -40,3 +40,13 @@ export function makeSpacesNonBreaking(text: string): string {
 export function decapitalize(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1)
 }
+
+/**
+ * Sorts items by name. Ignores upper and lower case, and puts "8 point" before "10 point". Creating a collator is slow
+ * and would delay each start of the app, so it's only created if there is something to sort.
+ */
+export function sortByName<T>(items: readonly T[], nameOf: (item: T) => string): readonly T[] {
+  if (items.length < 2) return items
+  const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+  return items.toSorted((one, other) => byName.compare(nameOf(one), nameOf(other)))
+}

@@ -17,6 +17,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { generateUuid } from '../../utils/generate_uuid'
 import { isDeepEqual } from '../../utils/is_deep_equal'
+import { sortByName } from '../../utils/text'
 import { getFilterAnalyticsProperties } from './filter_analytics_properties'
 import { FilterUseCase, syncFilterWithCamerasAndGroups } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
@@ -176,16 +177,6 @@ export class SavedFilterPresetBloc {
       const preset = same && isDeepEqual(same.json, json) ? same.preset : parseStoredFilterPreset(json)
       if (preset) this.#stored.set(preset, json)
     }
-    this.#presets.next(sortByName([...this.#stored.keys()]))
+    this.#presets.next(sortByName([...this.#stored.keys()], ({ name }) => name))
   }
-}
-
-/**
- * Sorts filters by name. Creating a collator is slow and would delay each start of the app, so it's only created if
- * there is something to sort.
- */
-function sortByName(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
-  if (presets.length < 2) return presets
-  const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
-  return presets.toSorted((one, other) => byName.compare(one.name, other.name))
 }

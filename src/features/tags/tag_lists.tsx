@@ -3,6 +3,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
+import { sortByName } from '../../utils/text'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -64,13 +65,10 @@ export function UnchosenTags({ offered, chosen, onAdd }: UnchosenTagsProps) {
         return lists.map(({ title, list }) => (
           <section key={title} className={styles.list}>
             <h2 className={text.titleMedium}>{title}</h2>
-            <TagsWrapperWidget tags={byLabel(list)} onTap={onAdd} />
+            <TagsWrapperWidget tags={sortByName(list, tag => getTagLabelAndColors(tag).label)} onTap={onAdd} />
           </section>
         ))
       }}
     </LoadableView>
   )
 }
-
-const byLabel = (tags: readonly string[]): readonly string[] =>
-  tags.toSorted((one, other) => getTagLabelAndColors(one).label.localeCompare(getTagLabelAndColors(other).label))
