@@ -175,7 +175,7 @@ describe('a calibration', () => {
 
   it('measures the full level as usual if the hopper had to be emptied after all', async () => {
     open(true)
-    bloc.markHopperNotEmpty()
+    bloc.keepOldEmptyLevel()
     responses = [is('calibrated', '1'), is('gettingFullLevelIncorrectLevels', '2')]
     await bloc.sendFullLevel()
     await advance(0)
@@ -183,7 +183,7 @@ describe('a calibration', () => {
     responses = [is('gettingFullLevelIncorrectLevels', '2'), is('emptyLevelReceived', '3')]
     await bloc.sendEmptyLevel()
     await advance(0)
-    expect([bloc.step.value, bloc.isHopperNotEmpty.value]).toEqual(['fillHopper', false])
+    expect([bloc.step.value, bloc.keepsOldEmptyLevel.value]).toEqual(['fillHopper', false])
     await bloc.sendFullLevel()
     const measurements = requests.filter(request => request.startsWith('POST'))
     expect(measurements).toEqual(['POST recalibrate-not-empty', 'POST empty-level', 'POST full-level'])

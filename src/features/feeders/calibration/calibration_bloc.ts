@@ -65,7 +65,7 @@ const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'fa
  */
 export class CalibrationBloc {
   readonly #step: BehaviorSubject<CalibrationEvent>
-  readonly #isHopperNotEmpty = new BehaviorSubject(false)
+  readonly #keepsOldEmptyLevel = new BehaviorSubject(false)
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -94,11 +94,11 @@ export class CalibrationBloc {
   }
 
   /**
-   * Whether the user calibrates again without emptying the hopper, so that the old empty level stays. Becomes false if
+   * Whether the old empty level stays, because the user calibrates again without emptying the hopper. Becomes false if
    * the feeder measures the empty hopper after all, because its levels didn't match.
    */
-  get isHopperNotEmpty(): ObservableValue<boolean> {
-    return this.#isHopperNotEmpty
+  get keepsOldEmptyLevel(): ObservableValue<boolean> {
+    return this.#keepsOldEmptyLevel
   }
 
   /** The hopper's capacity in pounds. */
@@ -111,8 +111,8 @@ export class CalibrationBloc {
   }
 
   /** Skips the steps for measuring the empty hopper. */
-  markHopperNotEmpty(): void {
-    this.#isHopperNotEmpty.next(true)
+  keepOldEmptyLevel(): void {
+    this.#keepsOldEmptyLevel.next(true)
     this.show('fillHopper')
   }
 
@@ -126,7 +126,7 @@ export class CalibrationBloc {
   }
 
   async sendEmptyLevel(): Promise<void> {
-    this.#isHopperNotEmpty.next(false)
+    this.#keepsOldEmptyLevel.next(false)
     await this.#measure('settingEmptyLevel', 'gettingEmptyFailed', () =>
       this.calibration.setEmptyLevel(this.feeder, this.hopperSize.value),
     )
@@ -134,7 +134,7 @@ export class CalibrationBloc {
 
   async sendFullLevel(): Promise<void> {
     await this.#measure('settingFullLevel', 'gettingFullLevelFailed', () =>
-      this.#isHopperNotEmpty.value
+      this.#keepsOldEmptyLevel.value
         ? this.calibration.setNoEmptyLevel(this.feeder)
         : this.calibration.setFullLevel(this.feeder),
     )
@@ -156,7 +156,7 @@ export class CalibrationBloc {
   dispose(): void {
     this.#disposables.dispose()
     this.#step.complete()
-    this.#isHopperNotEmpty.complete()
+    this.#keepsOldEmptyLevel.complete()
   }
 
   get #errorCount(): number {

@@ -106,13 +106,13 @@ const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
   ['fillHopper'],
   ['fullLevel', 'fullLevelError', 'insufficientDistance'],
 ]
-/** The numbered steps that remain if the hopper isn't empty: those for measuring the empty hopper are skipped. */
-const stepsIfNotEmpty = [0, 3, 4].map(at => numberedSteps[at] ?? [])
+/** The numbered steps that remain if the old empty level stays: those for measuring the empty hopper are skipped. */
+const stepsWithoutEmptyLevel = [0, 3, 4].map(at => numberedSteps[at] ?? [])
 
-function progressOf(step: CalibrationEvent, isHopperNotEmpty: boolean): string {
+function progressOf(step: CalibrationEvent, keepsOldEmptyLevel: boolean): string {
   // If the levels don't match, the user has to empty the hopper after all. Then all steps count again.
-  const isShort = isHopperNotEmpty && stepsIfNotEmpty.flat().includes(step)
-  const numbered = isShort ? stepsIfNotEmpty : numberedSteps
+  const isShort = keepsOldEmptyLevel && stepsWithoutEmptyLevel.flat().includes(step)
+  const numbered = isShort ? stepsWithoutEmptyLevel : numberedSteps
   return texts.stepOf(numbered.findIndex(steps => steps.includes(step)) + 1, numbered.length)
 }
 
@@ -134,7 +134,7 @@ function useScreen({ step, leave, track }: StepContext): Screen {
       if (!isStillHere() || !(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(feeder.name))
     }
   }
-  const progress = progressOf(step, useObservableValue(bloc.isHopperNotEmpty))
+  const progress = progressOf(step, useObservableValue(bloc.keepsOldEmptyLevel))
   switch (step) {
     case 'settingWeight':
       return {
@@ -256,7 +256,7 @@ function useScreen({ step, leave, track }: StepContext): Screen {
       }
       const skip = () => {
         track('My Hopper isn’t Empty')
-        bloc.markHopperNotEmpty()
+        bloc.keepOldEmptyLevel()
       }
       return {
         view: <Preparation progress={progress} isRecalibration={isRecalibration} />,
@@ -352,7 +352,7 @@ function useHide({ step, leave, track }: StepContext): () => void {
     if (step === 'failedSetEmptyLevel') bloc.addErrors()
     leave()
     if (!bloc.isRecalibration) return
-    const isEmptied = !bloc.isHopperNotEmpty.value && (step === 'fillHopper' || step === 'fullLevel')
+    const isEmptied = !bloc.keepsOldEmptyLevel.value && (step === 'fillHopper' || step === 'fullLevel')
     bloc.reset()
     if (!isEmptied && !canceledSteps.includes(step)) return
     void bloc.cancelCalibration()
