@@ -23,7 +23,7 @@ it('hides the user’s messages when the session ends, but not those of the laun
     ['asked', ['Log in to open the link.']],
     ['refused', ['You’ve been logged out. Log in again.']],
   ] as const) {
-    feedback.showMessage('The plan of Ridge is paid.', { type: 'successful', staysUntilRead: true })
+    feedback.showMessage('The plan of Ridge is paid.', { type: 'successful', staysForFullTime: true })
     feedback.showMessage('Ridge wasn’t saved.', { type: 'error' })
     sessionEnd.ended.next(why)
     expect(feedback.messages.value.map(({ text }) => text)).toEqual(texts)

@@ -150,9 +150,9 @@ it('shows the same message only once within three seconds, even for different er
   vi.useRealTimers()
 })
 
-it('shows the result of a payment until it is read, whatever happens meanwhile', async () => {
+it('shows the result of a payment for its full time, whatever happens meanwhile', async () => {
   const { router, feedback, texts, click } = make()
-  const paid = { type: 'successful', staysUntilRead: true } as const
+  const paid = { type: 'successful', staysForFullTime: true } as const
   feedback.showMessage('30 videos added.', paid)
   click()
   void router.push(itemRoute)

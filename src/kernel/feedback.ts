@@ -64,7 +64,7 @@ export interface ToastMessageState {
   readonly text: string
   readonly type: MessageType
   readonly action?: ToastMessageAction | undefined
-  readonly staysUntilRead: boolean
+  readonly staysForFullTime: boolean
   readonly shownAt: number
 }
 
@@ -83,7 +83,7 @@ export interface ToastMessageOptions {
    * Shows the message for its full time, whatever the user or the app does meanwhile. Later messages appear below it
    * instead of replacing it. Set this for results of payments: they may arrive while the user is doing something else.
    */
-  readonly staysUntilRead?: boolean
+  readonly staysForFullTime?: boolean
 }
 
 interface Announcement {
@@ -260,16 +260,16 @@ export class Feedback {
   }
 
   showMessage(requestedText: string, options: ToastMessageOptions = {}): void {
-    const { type = 'info', force = false, staticText = false, action, staysUntilRead = false } = options
+    const { type = 'info', force = false, staticText = false, action, staysForFullTime = false } = options
     const message = staticText ? { text: requestedText, type } : this.#adaptToSituation(requestedText, type, force)
     const shownAt = performance.now()
     const visible = this.#messages.value
     this.#hasUserActed = false
     if (visible.some(other => other.text === message.text && shownAt - other.shownAt < repeatGuardMs)) return
     const shownAction = action && message.text === requestedText && { action }
-    const unread = visible.filter(other => other.staysUntilRead && other.text !== message.text)
+    const staying = visible.filter(other => other.staysForFullTime && other.text !== message.text)
     const id = ++this.#lastId
-    this.#messages.next([...unread, { id, ...message, ...shownAction, staysUntilRead, shownAt }])
+    this.#messages.next([...staying, { id, ...message, ...shownAction, staysForFullTime, shownAt }])
   }
 
   /** Tells screen reader users about a result that everyone else sees anyway. A visible message stays. */
@@ -330,10 +330,10 @@ export class Feedback {
 
   /**
    * Removes the message about the previous attempt, and allows the same message again. Call this before a retry. Results
-   * of payments stay: see `staysUntilRead`.
+   * of payments stay: see `staysForFullTime`.
    */
   clearMessage(): void {
-    this.#removeMessages(({ staysUntilRead }) => !staysUntilRead)
+    this.#removeMessages(({ staysForFullTime }) => !staysForFullTime)
   }
 
   get #page(): PageStackEntry | undefined {

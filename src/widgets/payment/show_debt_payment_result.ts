@@ -12,5 +12,5 @@ export function showDebtPaymentResult(feedback: Feedback, result: DebtPaymentRes
       ? texts.repayment[result]
       : texts.amountChanged(result.newAmount === undefined ? undefined : formatMoney(result.newAmount))
   const isPaid = result === 'paid'
-  feedback.showMessage(text, { type: isPaid ? 'successful' : 'error', force: true, staysUntilRead: isPaid })
+  feedback.showMessage(text, { type: isPaid ? 'successful' : 'error', force: true, staysForFullTime: isPaid })
 }

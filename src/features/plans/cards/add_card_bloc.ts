@@ -181,7 +181,7 @@ export class AddCardBloc {
     try {
       await this.services.feedback.whileLoading(saved, texts.savingCard)
     } catch {
-      this.services.feedback.showMessage(texts.cardListedLater, { type: 'successful', staysUntilRead: true })
+      this.services.feedback.showMessage(texts.cardListedLater, { type: 'successful', staysForFullTime: true })
       return this.#end('Success', 'cancel')
     }
     if (!this.#abort.signal.aborted) this.#end('Success', 'success')

@@ -37,7 +37,7 @@ export class PurchaseNoticePresenter {
       const done = texts[order?.video ? 'ordered' : isFree ? 'active' : 'paidLater'](name)
       feedback.showMessage(day ? texts.startsOnDay(name, formatBillingDate(day)) : done, {
         type: 'successful',
-        staysUntilRead: true,
+        staysForFullTime: true,
       })
     } else if (outcome === 'otherPayment' || outcome === 'notStored') {
       feedback.showMessage(texts[outcome], { type: 'error', force: true })
@@ -45,7 +45,7 @@ export class PurchaseNoticePresenter {
       feedback.showMessage(texts[isFree ? 'notActivated' : 'notPaidLater'](name), {
         type: 'error',
         force: true,
-        staysUntilRead: true,
+        staysForFullTime: true,
       })
     }
   }

@@ -378,7 +378,7 @@ export class ReceiptPageActionHandler {
       }
       case 'liveView':
         if (args.liveViewAction !== 'activation') {
-          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful', staysUntilRead: true })
+          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful', staysForFullTime: true })
           return router.finishFlow(planPurchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
@@ -387,12 +387,12 @@ export class ReceiptPageActionHandler {
         else router.finishFlow(planPurchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), {
           type: 'successful',
-          staysUntilRead: true,
+          staysForFullTime: true,
         })
       case 'package':
         feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
           type: 'successful',
-          staysUntilRead: true,
+          staysForFullTime: true,
         })
         return router.finishFlow(planPurchaseFlow, 'done')
       case 'item':
