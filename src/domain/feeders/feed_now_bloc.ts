@@ -8,7 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
-import { type AppCameraModel, isOutdated } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from '../../models/camera/app_camera_model'
 import { isHopperEmpty } from '../../models/camera/feeder_request_rules'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
@@ -47,7 +47,7 @@ type PendingFeeding = z.infer<typeof PendingFeeding>
  * the result for days, but the feeding has long ended.
  */
 export const isFeedingInProgress = (feeding: PendingFeeding | undefined): boolean =>
-  feeding !== undefined && !isOutdated(feeding.sentAt)
+  feeding !== undefined && !isOverAnHourOld(feeding.sentAt)
 
 /** Requested feedings whose result the user hasn't been told yet, by feeder ID. */
 const pendingFeedings = defineUserPreference('feeder_feedings', z.record(z.string(), PendingFeeding), {})

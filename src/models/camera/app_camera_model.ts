@@ -147,8 +147,8 @@ const hourMs = 3_600_000
  */
 export const getReceiptTimeMs = (): number => Math.ceil(Date.now() / hourMs) * hourMs
 
-/** Whether information that was received at this time is outdated: the device may have synced or got new batteries. */
-export const isOutdated = (receivedAt: number | undefined, now = Date.now()): boolean =>
+/** Whether information from this time may be outdated: since then, the device may have synced or got new batteries. */
+export const isOverAnHourOld = (receivedAt: number | undefined, now = Date.now()): boolean =>
   receivedAt !== undefined && now - receivedAt >= hourMs
 
 /** Returns the fields that change when a device begins or ends an activity, such as a feeding. */

@@ -1,5 +1,5 @@
 import { isDeviceActivated } from './activation_state'
-import { type AppCameraModel, isOutdated } from './app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from './app_camera_model'
 import type { OnDemandState, OnDemandType } from './current_camera_activity'
 import { hasPermission } from './device_access_rights'
 import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
@@ -35,7 +35,7 @@ export const isReadyForPhotoOrVideoRequest = ({
   onDemandState: state,
   activityReceivedAt,
 }: Pick<AppCameraModel, 'onDemandState' | 'activityReceivedAt'>): boolean =>
-  open.includes(state) || (state !== undefined && state !== 'off' && isOutdated(activityReceivedAt))
+  open.includes(state) || (state !== undefined && state !== 'off' && isOverAnHourOld(activityReceivedAt))
 
 /** Whether this user can request photos from this camera at all, whatever its current state. */
 export const canRequestPhotos = (camera: AppCameraModel): boolean =>

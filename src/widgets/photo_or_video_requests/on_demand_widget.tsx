@@ -1,7 +1,7 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { LocalPhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
-import { type AppCameraModel, isOutdated } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from '../../models/camera/app_camera_model'
 import type { OnDemandState } from '../../models/camera/current_camera_activity'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
@@ -40,7 +40,7 @@ export function getPhotoOrVideoRequestStatusLabel(
     const sign = <Icon of={state === 'onDemandTimeout' ? Clock : Hourglass} size={16} />
     return { sign, text: texts.camerasODTimeout, tone: 'problem' }
   }
-  return state && !isOutdated(activityReceivedAt) ? steps[state] : undefined
+  return state && !isOverAnHourOld(activityReceivedAt) ? steps[state] : undefined
 }
 
 export function OnDemandWidget({ step }: { readonly step: Step }) {

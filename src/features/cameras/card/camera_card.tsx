@@ -8,7 +8,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
-import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { hasRunningPlan } from '../../../models/camera/running_plan'
@@ -150,7 +150,7 @@ function StatusLine({ camera, events }: { camera: AppCameraModel; events: readon
   const type = deviceTypeOf(camera.model)
   // A weather station's card shows its latest readings. Say how old they are if the plan may have stopped the station, or
   // if the phone had no connection.
-  const mayBeOld = !hasRunningPlan(camera) || notice?.text === texts.notPaid || isOutdated(camera.statusToldAt)
+  const mayBeOld = !hasRunningPlan(camera) || notice?.text === texts.notPaid || isOverAnHourOld(camera.statusToldAt)
   const hasLastSync = !notice || (type === 'weatherStation' && mayBeOld)
   const noticeAndSync = (
     <>

@@ -1,4 +1,4 @@
-import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
@@ -126,7 +126,8 @@ export function getLastSyncText(
   { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
   now = Date.now(),
 ): string {
-  if (statusToldAt !== undefined && isOutdated(statusToldAt, now)) return texts.statusOld(spanText(now - statusToldAt))
+  if (statusToldAt !== undefined && isOverAnHourOld(statusToldAt, now))
+    return texts.statusOld(spanText(now - statusToldAt))
   if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced
   const syncedAt = convertTimestampToMs(lastSyncTimestamp)
   const ago = now - syncedAt

@@ -6,7 +6,7 @@ import { FeedNowBloc, isFeedingInProgress } from '../../../domain/feeders/feed_n
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import { type AppCameraModel, isOutdated } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, isOverAnHourOld } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/device_status_changes'
 import { isHopperEmpty, needsFirstCalibration } from '../../../models/camera/feeder_request_rules'
 import { hasRunningPlan } from '../../../models/camera/running_plan'
@@ -48,7 +48,7 @@ export function getFeederStatus(
   feeder: AppCameraModel,
   { events, calibration, isFeedingRequested }: FeederStatusContext,
 ): FeederStatus | undefined {
-  const { feederDeviceState, onDemandState }: Partial<AppCameraModel> = isOutdated(feeder.activityReceivedAt)
+  const { feederDeviceState, onDemandState }: Partial<AppCameraModel> = isOverAnHourOld(feeder.activityReceivedAt)
     ? {}
     : feeder
   if (feederDeviceState === 'feeding') return { text: texts.feeding, kind: 'inProgress' }
