@@ -158,7 +158,7 @@ export class TrashBloc implements GalleryGridDataSource {
     }
     // If the list was complete, only its items are changed, so media that came later don't count.
     this.#list.setTotal(isComplete ? this.#list.items.length : count)
-    await this.#reloadIfIncomplete()
+    await this.#reloadIfFailedOrEmpty()
   }
 
   /** Whether the list contains all media that were in the trash when they were counted. */
@@ -199,11 +199,11 @@ export class TrashBloc implements GalleryGridDataSource {
         this.cameras.markOutdated()
       }
     }
-    void this.#reloadIfIncomplete()
+    void this.#reloadIfFailedOrEmpty()
   }
 
   /** Reloads if loading has failed before, or if the list is empty now although the server may have more media. */
-  async #reloadIfIncomplete(): Promise<void> {
+  async #reloadIfFailedOrEmpty(): Promise<void> {
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
     if (hasMore || this.lists.value.status === 'failed') await this.load()
   }
