@@ -27,7 +27,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { PayDebtButtons, useDefaultCardPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
+import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -61,7 +61,7 @@ export default function BillingHistoryPage() {
     }
   })
   const { data: debt } = useUnpaidDebt()
-  const payWithNewCard = useDefaultCardPayment()
+  const payWithNewCard = useNewDefaultCardPayment()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const wasPaying = useRef(isPaying)
   useEffect(() => {

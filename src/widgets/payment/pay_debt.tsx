@@ -66,10 +66,10 @@ export function useNewCardPayment(): (amount: number | undefined, card: CardMode
 }
 
 /**
- * Like `useNewCardPayment`, with the default card. Call the function after the user has replaced this card in order to
- * pay.
+ * Like `useNewCardPayment`, but looks up the amount and the card. Call the function after the user has entered a new
+ * default card in order to pay.
  */
-export function useDefaultCardPayment(): () => Promise<void> {
+export function useNewDefaultCardPayment(): () => Promise<void> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   const payWithNewCard = useNewCardPayment()

@@ -10,7 +10,7 @@ import { useObservableValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PayDebtButtons, useDefaultCardPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -28,7 +28,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const auth = useDependency(AuthUseCase)
   const changes = useDependency(DeviceChangeQueue)
   const analytics = useDependency(PlanAnalytics)
-  const payWithNewCard = useDefaultCardPayment()
+  const payWithNewCard = useNewDefaultCardPayment()
   const { data: debt, status } = useUnpaidDebt()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
