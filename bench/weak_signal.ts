@@ -39,7 +39,7 @@ async function measurePhotos(
   const phone = await openPhone(version, line)
   await signIn(phone, version)
   await openFirstPhoto(phone)
-  // Waits until the app has also loaded likely pages and large files.
+  // Waits until the app has prefetched likely pages and large files.
   await line.waitUntilIdle(10_000)
   line.isSlow = true
   const single: number[] = []

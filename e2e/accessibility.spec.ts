@@ -69,7 +69,7 @@ test('the gallery, its filter, photos, videos and deleted photos are accessible'
     const matchingTiles = tiles(page).filter({ [kind]: page.getByTestId('gallery_video_playicon') })
     await matchingTiles.first().getByRole('button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
-    // Otherwise, screen readers would read the whole gallery below first.
+    // The gallery below must be hidden, or screen readers would read all of it first.
     await expect(page.getByRole('heading', { name: 'Gallery' })).toHaveCount(0)
     await expectAccessible(page)
     await page.getByTestId('mediaDetails_more').tap()

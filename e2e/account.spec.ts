@@ -125,7 +125,7 @@ test.describe('notifications', () => {
     await page.getByTestId('notifications_push').tap()
     await expect(page.getByText('Your change wasn’t saved')).toBeVisible()
     await expect(page.getByTestId('notifications_push')).toBeChecked()
-    // The error also appears after the user has left the page.
+    // The error appears even if the user has left the page.
     await cloud.break({ match: 'device-notification/devices', status: 400, delayMs: 1500 })
     await page.getByRole('tab', { name: 'By device' }).tap()
     await creek.tap()

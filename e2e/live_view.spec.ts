@@ -125,7 +125,7 @@ test('opens a camera’s live view from a notification, and replaces it when ano
 test('opens no live view of a shared camera from a notification', async ({ page }) => {
   await cloud.offer('Creek Crossing', accounts.cabin)
   await signIn(page, accounts.cabin)
-  // Otherwise, the next response could be the list before the camera is shared.
+  // Waits for the first list of devices, so that the next one contains the shared camera.
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   const deviceIds = waitForDeviceIds(page)
   await page.getByTestId('deviceList_invite|Creek Crossing').getByRole('button', { name: 'Accept' }).tap()

@@ -140,7 +140,7 @@ export const simulateHomeScreenApp = (page: Page) =>
     })
   })
 
-/** Sets what happens when the app opens the share sheet next. Otherwise, it saves the files. */
+/** Sets what happens when the app opens the share sheet next. By default, it saves the files. */
 export const setNextSharing = (page: Page, next: SharingResult) =>
   page.evaluate(result => {
     if (globalThis.shareSheet) globalThis.shareSheet.nextResult = result

@@ -135,7 +135,7 @@ test('copies a setting to other cameras, and lists those that refuse it', async 
   await page.getByRole('button', { name: 'Copy', exact: true }).tap()
   await expect(page.getByText('“Temperature” was copied to 1 camera.')).toBeVisible()
 
-  // The app also offers to copy a setting if the response arrives after the user has closed the settings.
+  // The app offers to copy a setting even if the response arrives after the user has closed the settings.
   await cloud.break({ match: 'PUT /api/v1/device-management/devices', line: 'wait' })
   await choose(page, 'settings-time-format', '12-hour')
   await page.getByRole('button', { name: 'Back' }).tap()

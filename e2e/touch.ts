@@ -43,7 +43,7 @@ export const drag = (page: Page, [x, y]: Point, by: Point) =>
 /** Taps twice in quick succession, as happens by accident, for example with gloves. */
 export async function tapTwice(page: Page, target: Locator): Promise<void> {
   const middle = await middleOf(target)
-  // Right after an earlier tap, the app could also ignore the first of these.
+  // The app would ignore the first of these taps if it came right after an earlier one.
   await page.waitForTimeout(300)
   const firstMs = Date.now()
   for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)
