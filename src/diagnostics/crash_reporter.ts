@@ -36,7 +36,7 @@ class SentryCrashReporter extends CrashReporter {
       // The service finds the source maps of this version by this name.
       release: AppConfig.version,
       tracesSampleRate: 0.05,
-      // Otherwise, the service would store the user's IP address.
+      // Keeps the service from storing the user's IP address.
       dataCollection: { userInfo: false },
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors
       // themselves.

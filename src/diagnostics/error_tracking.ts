@@ -38,8 +38,8 @@ const loginPath = '/api/v1/location-lookup/login'
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',
-  // Only ignore a failed `import()` while offline. Otherwise files of the release are missing, which has to be
-  // reported.
+  // Only ignore a failed `import()` while offline. If it fails online, files of the release are missing, which has to
+  // be reported.
   (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
   (_, text) =>
     /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
