@@ -261,7 +261,7 @@ it('knows the plans of shared devices only while the user may control them', asy
     { 'physicalDeviceIdentifiers[]': ['id7', 'id9'] },
   ])
   expect(plans()).toEqual([[true, 'active'], 'unknown', [false, 'reactivation']])
-  // Otherwise, the card would show the old plan forever.
+  // Once the user may only view the device, its plan isn't loaded anymore, so its card must not keep the old one.
   responses[paths.devices] = [shared(7, 'FullRights'), shared(8, 'ViewOnly'), shared(9, 'ViewOnly')]
   expect(await cameras.loadRecords()).toBe('same')
   expect(plans()).toEqual([[true, 'active'], 'unknown', 'unknown'])

@@ -7,8 +7,8 @@ import type { DetailsChange, QueuedDeviceChange } from './queued_device_changes_
 import type { DeviceToConfigure } from './settings'
 
 /**
- * Sends changes of devices' details, such as their name or location, also later if there is no connection. Until then,
- * the whole app shows the changed details.
+ * Sends changes of devices' details, such as their name or location. Without a connection, they are sent later. Until
+ * then, the whole app shows the changed details.
  */
 export class DeviceDetailsChangeQueue {
   /** Get this instance when the home opens, so that the app shows unsent changes from before a restart. */

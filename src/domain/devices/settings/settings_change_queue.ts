@@ -11,7 +11,7 @@ import {
 } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
-/** Sends changes of device settings, also later if there is no connection. */
+/** Sends changes of device settings. Without a connection, they are sent later. */
 export class SettingsChangeQueue {
   static readonly provided = provideWhileSignedIn(
     get => new SettingsChangeQueue(get(DeviceChangeQueue), get(SettingsUseCase)),
