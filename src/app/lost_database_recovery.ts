@@ -43,8 +43,8 @@ export function reloadIfDatabasesAreLost(root: DependencyScope): void {
     const hasText = [...fields].some(
       field => typedIn.has(field) && field.value !== '' && !field.closest('[data-keeps-draft]'),
     )
-    // Reload the sign-in pages in any case: there is little to type, and without a database, the new session would be
-    // lost at the next start.
+    // Reload the sign-in pages even if they contain text: there is little to type, and without a database, the new
+    // session would be lost at the next start.
     return hasText && (await tokens.hasSession().catch(() => false))
   }
   root.get(AppLifeCycle).state.subscribe(async state => {

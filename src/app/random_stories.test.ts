@@ -140,8 +140,8 @@ class Story {
   #app!: App
   #isLocked = false
   /**
-   * Then only `localStorage` tells who was signed in last. If its latest changes were lost, the launch page may show the
-   * email address of an earlier user. The app may also still be waiting when the databases work again.
+   * If so, only `localStorage` tells who was signed in last. If its latest changes were lost, the launch page may show
+   * the email address of an earlier user. When the databases work again, the app may still be waiting for them.
    */
   #hasStartedWithoutDatabases = false
   /** The user who has logged in without "Remember me" since the start. */

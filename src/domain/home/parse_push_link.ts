@@ -20,7 +20,7 @@ export function parsePushNotificationLink({
   pathname,
   searchParams,
 }: Pick<URL, 'protocol' | 'hostname' | 'pathname' | 'searchParams'>): PushNotificationLink | undefined {
-  // Chromium before 130 and Firefox before 122 only know the host of web links. Otherwise, the path contains it.
+  // Chromium before 130 and Firefox before 122 only know the host of web links. For other links, the path contains it.
   const [host = '', ...path] = `${hostname}${pathname}`.replace(/^\/\//, '').split('/')
   const target = host.toLowerCase()
   const deviceId = decoded(path.at(-1) ?? '')

@@ -223,7 +223,7 @@ export class AuthUseCase {
   /**
    * Ends the session of the current user, and everything that works for them. First makes sure that they are signed out
    * even if the app is closed now, then closes their pages. Without `why`, no page closes: somebody else is signing in
-   * there. `reason` is logged, also at the user's next sign-in.
+   * there. `reason` is logged now, and again at the user's next sign-in.
    */
   async #endSession({ why, keepsData = false, reason }: SessionEnd = {}): Promise<void> {
     const { cloud, userFolder, session, configuration, clearCache, errorTracking, pushService, channel } = this.services

@@ -80,7 +80,7 @@ export class SessionRenewal implements HttpInterceptor {
   }
 
   /**
-   * Resolves to false if the server refuses the renewal. Rejects if it fails otherwise, for example without a
+   * Resolves to false if the server refuses the renewal. Rejects if it fails for another reason, such as a missing
    * connection: the user stays signed in, and the request can be retried later.
    */
   async #renew(): Promise<boolean> {
