@@ -44,8 +44,8 @@ export class TagsUseCase {
   }
 
   /**
-   * Loads the available tags, unless they were loaded recently. With `isChanged`, loads them in any case, because the
-   * tags have changed. Never rejects: `tags` contains the result or the error.
+   * Loads the available tags, unless they were loaded recently. With `isChanged`, loads them even then, because they
+   * have changed. Never rejects: `tags` contains the result or the error.
    */
   async load({ isChanged = false } = {}): Promise<void> {
     if (isChanged) await this.#load.run('after')

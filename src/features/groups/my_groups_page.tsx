@@ -51,7 +51,7 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
       return false
     }
     const messages = { done: texts.added(name), failed: texts.cameraEditGroupErrorMessage.canNotAdd }
-    // Also clears the field if the user has stopped waiting, but not if it contains another name by then.
+    // Clears the field even if the user has stopped waiting, unless it contains another name by then.
     const adding = bloc.createGroup(name).then(() => setNewName(current => (current.trim() === name ? '' : current)))
     return feedback.change(adding, messages, { showsSuccess: true })
   }
