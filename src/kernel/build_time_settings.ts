@@ -65,7 +65,7 @@ export function parseBuildTimeSettings(
     webHosts: hostsOf('VITE_WEB_HOST', localCloud),
     /** Signaling server for live view. "{region}" is replaced by the camera's region. */
     signalingUrl: required('VITE_SIGNALING_URL', 'host', localCloud),
-    /** STUN server for live view, also with "{region}". Not needed with the local cloud. */
+    /** STUN server for live view. "{region}" is replaced, as above. Not needed with the local cloud. */
     stunUrl: required('VITE_STUN_URL', 'stun server', ''),
     /** Any URL that always responds. Requested to check the connection after a failed or slow request. */
     pingUrl: required('VITE_PING_URL', 'url', `${localCloud}/ping`),

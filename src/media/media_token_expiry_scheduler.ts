@@ -24,13 +24,13 @@ export class MediaTokenExpiryScheduler {
     private readonly gatekeeper: Gatekeeper,
     lifeCycle: AppLifeCycle,
   ) {
-    // Also called when the feature flags have loaded: one of them decides whether to renew the token ahead of time.
     const update = () => {
       this.#cancel()
       this.#isAwake = lifeCycle.state.value === 'resumed'
       if (this.#isAwake) void this.#schedule()
     }
     this.#disposables.add(lifeCycle.state.subscribe(update))
+    // One of the feature flags decides whether to renew the token ahead of time.
     this.#disposables.add(gatekeeper.flags.pipe(skip(1)).subscribe(update))
     this.#disposables.add(() => {
       this.#isAwake = false

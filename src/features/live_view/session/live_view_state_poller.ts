@@ -69,7 +69,8 @@ export class LiveViewStatePoller {
         if (!signal.aborted && !isDeepEqual(state, this.#state.value)) this.#state.next(state)
         return 'again'
       } catch (error) {
-        // The server may also refuse the request for other reasons, for example because there is no state yet.
+        // Only stop polling if the user has lost the camera. After another refusal, for example because there is no
+        // state yet, the next request may succeed.
         if (signal.aborted || !AppFailure.from(error).deviceRefusal) throw error
         this.onAccessLost()
         return 'done'
