@@ -29,7 +29,7 @@ interface Charge<T> {
   readonly request?: Promise<unknown>
   /**
    * Finds out with other requests whether the charge was paid. Resolves to undefined if this isn't clear yet.
-   * `isPending` tells whether the card may still be charged. If so, a charge that looks unpaid also counts as
+   * `isPending` tells whether the card may still be charged. If so, even a charge that looks unpaid counts as
    * unclear. Never rejects.
    */
   readonly checkPayment: (isPending: boolean) => Promise<T | undefined>

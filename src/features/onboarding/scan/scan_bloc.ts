@@ -145,8 +145,8 @@ export class DeviceCodeScanBloc {
   }
 
   /**
-   * Checks the code of a device, even if there are others beside it. Boxes and manuals also have links, or the number of
-   * the SIM card.
+   * Checks the code of a device, even if there are others beside it: boxes and manuals also have codes with links, or
+   * with the number of the SIM card.
    */
   async #checkCodes(texts: readonly string[]): Promise<void> {
     this.#frameNumber++
