@@ -121,17 +121,16 @@ function useScreen({ step, leave, track }: StepContext): Screen {
   const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useWarnIfFeederCommandBlocked(feeder)
+  const warnIfBlocked = useWarnIfFeederCommandBlocked(feeder)
   const measure = async (startMeasurement: () => Promise<void>) => {
-    if (await isBlocked('measure')) return
+    if (await warnIfBlocked('measure')) return
     feedback.clearMessage()
     if (calibrationStepsWithRetry.includes(step)) bloc.addErrors()
     const isStillHere = feedback.rememberPlace()
     try {
       await startMeasurement()
     } catch (error) {
-      // `isBlocked` may reload the feeder, which blocks the screen. Don't interrupt a user who is doing something else.
-      if (!isStillHere() || !(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(feeder.name))
+      if (!(await warnIfBlocked('measure', isStillHere))) feedback.showFailure(error, texts.notStarted(feeder.name))
     }
   }
   const progress = progressOf(step, useObservableValue(bloc.keepsOldEmptyLevel))

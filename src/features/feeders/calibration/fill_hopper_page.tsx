@@ -47,10 +47,10 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useWarnIfFeederCommandBlocked(feeder)
+  const warnIfBlocked = useWarnIfFeederCommandBlocked(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
-      if (await isBlocked('measure')) return
+      if (await warnIfBlocked('measure')) return
       feedback.clearMessage()
       setIsStarted(true)
       const isStillHere = feedback.rememberPlace()
@@ -60,8 +60,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
         if (!isFeederRequestNotDelivered(error)) return finish(false)
         // The request never reached the feeder: the user can retry.
         setIsStarted(false)
-        // `isBlocked` may reload the feeder, which blocks the screen. Don't interrupt a user who is doing something else.
-        if (!isStillHere() || !(await isBlocked('measure'))) feedback.showFailure(error, texts.notStarted(name))
+        if (!(await warnIfBlocked('measure', isStillHere))) feedback.showFailure(error, texts.notStarted(name))
       }
     })
   useEffect(() => {

@@ -34,13 +34,14 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
   const { id, name } = camera
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
-  const isBlocked = useWarnIfFeederCommandBlocked(camera)
+  const warnIfBlocked = useWarnIfFeederCommandBlocked(camera)
   const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
     isFeedingInProgress(feedings[id]),
   )
   const open = async () => {
     // The feeder's status contains its battery level, which decides whether it can feed.
-    if ((await cameras.getWithStatus(camera)) && !(await isBlocked('feed'))) void router.push(feedNowRoute, { camera })
+    if ((await cameras.getWithStatus(camera)) && !(await warnIfBlocked('feed')))
+      void router.push(feedNowRoute, { camera })
   }
   return (
     <Button
@@ -58,9 +59,9 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
 
 export function RefillHopperButton({ camera }: FeederButtonProps) {
   const router = useRouter()
-  const isBlocked = useWarnIfFeederCommandBlocked(camera)
+  const warnIfBlocked = useWarnIfFeederCommandBlocked(camera)
   const open = async () => {
-    if (!(await isBlocked('measure'))) void router.push(fillHopperRoute, { camera })
+    if (!(await warnIfBlocked('measure'))) void router.push(fillHopperRoute, { camera })
   }
   return (
     <Button
@@ -107,10 +108,10 @@ export function CalibrateHopperButton({ camera }: FeederButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useWarnIfFeederCommandBlocked(camera)
+  const warnIfBlocked = useWarnIfFeederCommandBlocked(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
-    if (!isInProgress && (await isBlocked('measure'))) return
+    if (!isInProgress && (await warnIfBlocked('measure'))) return
     await router.push(feederCalibrationRoute, { camera })
     await cameras.refreshItem(id)
   }

@@ -14,22 +14,25 @@ const refreshLimitMs = 4000
 /**
  * Returns a function that checks whether the feeder can feed or measure its feed level now. If it can't, the function
  * shows the reason and resolves to true.
+ *
+ * After a failed request, pass the result of `Feedback.rememberPlace`. If the user is doing something else by then, the
+ * check only resolves to false: to find the reason, it reloads the feeder, which blocks the screen.
  */
 export function useWarnIfFeederCommandBlocked({
   id,
   name,
   isForeign,
-}: AppCameraModel): (work: FeederCommandType) => Promise<boolean> {
+}: AppCameraModel): (work: FeederCommandType, isStillHere?: () => boolean) => Promise<boolean> {
   const devices = useDependency(LocalCamerasUseCase)
   const statusEvents = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)
   const feedback = useDependency(Feedback)
-  return async work => {
+  return async (work, isStillHere = () => true) => {
     const findReason = () => {
       const feeder = devices.cameras.find(id)
       return feeder && getFeederBlockedReason(feeder, statusEvents.eventsByDevice.value.get(id) ?? [], work)
     }
-    if (!findReason()) return false
+    if (!findReason() || !isStillHere()) return false
     // The user may have solved the problem since the feeder was loaded, for example by checking the motor's cable.
     const refreshed = Promise.all([cameras.refreshItem(id), statusEvents.refresh()])
     await feedback.whileLoading(waitForResultOrTimeout(refreshed, refreshLimitMs))
