@@ -87,6 +87,11 @@ export class CalibrationUseCase {
   readonly #openOnPage = new Set<string>()
   /** For the latest request to measure of each feeder, by feeder ID. Aborted when the measurement is canceled. */
   readonly #requests = new Map<string, AbortController>()
+  /**
+   * For the latest request to cancel a measurement of each feeder, by feeder ID. It's repeated if the response is lost.
+   * Aborted when the server has accepted the next measurement, since a late repetition would cancel that one.
+   */
+  readonly #cancellations = new Map<string, AbortController>()
   readonly #disposables = new DisposableResources()
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
@@ -180,14 +185,18 @@ export class CalibrationUseCase {
     this.#requests.get(feeder.id)?.abort()
     this.#setPending(feeder.id, false)
     this.#stopPolling(feeder.cloudId)
+    this.#cancellations.get(feeder.id)?.abort()
+    const cancellation = new AbortController()
+    const { signal } = cancellation
+    this.#cancellations.set(feeder.id, cancellation)
     try {
-      await this.services.cloud.send(calibration.cancelCalibration(feeder.cloudId))
+      await this.services.cloud.send(calibration.cancelCalibration(feeder.cloudId), { signal })
     } catch (error) {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
-    // Load the new state, unless another measurement has started meanwhile: then its state is already being polled.
-    if (!this.#disposables.isClosed && !this.#isPending(feeder.id)) this.startPolling(feeder)
+    // Load the new state, unless another measurement or cancellation has started meanwhile: it does that itself.
+    if (!this.#disposables.isClosed && !signal.aborted && !this.#isPending(feeder.id)) this.startPolling(feeder)
   }
 
   dispose(): void {
@@ -231,6 +240,7 @@ export class CalibrationUseCase {
       if (previous && this.#requests.get(feeder.id) === request) await this.cancel(feeder)
       return
     }
+    this.#cancellations.get(feeder.id)?.abort()
     if (!this.#disposables.isClosed) this.startPolling(feeder, previous)
   }
 

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
+import type { HttpRequestOptions } from '../../../cloud/http_client'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -32,7 +33,7 @@ let responses: StateResponse[]
 const requests: string[] = []
 /** Delays the response to the next request of this kind. */
 let slow: { readonly request: string; readonly until: Promise<void> } | undefined
-const send = vi.fn(async ({ method, path }: ApiCall<unknown>) => {
+const send = vi.fn(async ({ method, path }: ApiCall<unknown>, _options?: HttpRequestOptions) => {
   const request = `${method} ${path.split('/').at(-1)}`
   requests.push(request)
   if (slow?.request === request) {
@@ -134,6 +135,20 @@ it.each([
   await measuring
   await advance(0)
   expect(requests).toEqual(expected)
+})
+
+it('repeats a cancellation only until the server has accepted the next measurement', async () => {
+  slow = { request: 'POST cancel', until: new Promise(() => {}) }
+  void calibration.cancel(feeder)
+  const signal = send.mock.lastCall?.[1]?.signal
+  let accept = () => {}
+  slow = { request: 'POST fill-hopper', until: new Promise(resolve => (accept = resolve)) }
+  const measuring = calibration.fillHopper(feeder)
+  await advance(0)
+  expect(signal?.aborted).toBe(false)
+  accept()
+  await measuring
+  expect(signal?.aborted).toBe(true)
 })
 
 it('cancels a refill and tells the user if the app was closed during it, but continues a first calibration', async () => {
