@@ -10,7 +10,7 @@ import { createInMemoryPreferenceStore } from '../../storage/in_memory_preferenc
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
-import { FeedNowBloc } from './feed_now_bloc'
+import { FeedNowBloc, getFeedingRequestStatus } from './feed_now_bloc'
 import { FeedNowUseCase } from './feed_now_use_case'
 
 const feeders = [9, 10, 11].map(cloudId =>
@@ -164,6 +164,21 @@ it('finds the result of a request whose response was lost, and never retries it'
   await advance(60_000)
   expect(messageTexts()).toEqual(['Feeder 9 has fed.', expect.stringContaining('doesn’t seem to have gotten')])
   expect(sentRequests.filter(each => each.startsWith('POST'))).toHaveLength(2)
+})
+
+it('only says that a feeder was asked to feed once the server has accepted the request', async () => {
+  const [accepted, lost] = feeders as [AppCameraModel, AppCameraModel]
+  const statuses = () => [accepted, lost].map(({ id }) => getFeedingRequestStatus(bloc.pending.value[id]))
+  lifeCycle.next('paused')
+  void bloc.feedNow(accepted, 8, 'mid')
+  send.mockImplementationOnce(async () => {
+    await advance(40_000)
+    throw new AppFailure('unclear', 'on purpose')
+  })
+  const losing = bloc.feedNow(lost, 8, 'mid')
+  expect(statuses()).toEqual(['sending', 'sending'])
+  await losing
+  expect(statuses()).toEqual(['accepted', 'unanswered'])
 })
 
 it.each<[string, FeederStateModel, number[], string]>([

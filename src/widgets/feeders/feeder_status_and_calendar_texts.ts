@@ -2,7 +2,7 @@ import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const feederStatusAndCalendarTexts = defineTexts({
   line: {
-    requested: 'Asked to feed',
+    request: { sending: 'Sending the request', unanswered: 'No answer yet', accepted: 'Asked to feed' },
     feeding: 'Feeding…',
     measuring: 'Measuring…',
     gettingReady: 'Getting ready',

@@ -8,7 +8,7 @@ const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei:
 const statusWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
   getFeederStatus(
     { ...feeder, feederDeviceState: 'connected', ...more },
-    { events, calibration: undefined, isFeedingRequested: false },
+    { events, calibration: undefined, feedingRequest: undefined },
   )
 
 it('shows each problem that a feeder can report, even before its first calibration', () => {

@@ -2,7 +2,7 @@ import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
-import { FeedNowBloc, isFeedingInProgress } from '../../../domain/feeders/feed_now_bloc'
+import { FeedNowBloc, getFeedingRequestStatus } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -27,8 +27,7 @@ interface FeederStatus {
 interface FeederStatusContext {
   readonly events: readonly ChangedEvent[]
   readonly calibration: FeederCalibrationStatus | undefined
-  /** Whether the user has requested a feeding that hasn't ended yet, as far as the app knows. */
-  readonly isFeedingRequested: boolean
+  readonly feedingRequest: ReturnType<typeof getFeedingRequestStatus>
 }
 
 /** The problems that a feeder can report, with their texts. Those that prevent feeding come first. */
@@ -46,7 +45,7 @@ const problems: readonly (readonly [ChangedEvent, string])[] = [
 /** Returns what a feeder is doing now, or else its most important problem. */
 export function getFeederStatus(
   feeder: AppCameraModel,
-  { events, calibration, isFeedingRequested }: FeederStatusContext,
+  { events, calibration, feedingRequest }: FeederStatusContext,
 ): FeederStatus | undefined {
   const { feederDeviceState, onDemandState }: Partial<AppCameraModel> = isOverAnHourOld(feeder.activityReceivedAt)
     ? {}
@@ -55,7 +54,8 @@ export function getFeederStatus(
   if (feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, kind: 'inProgress' }
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration))
     return { text: texts.measuring, kind: 'inProgress' }
-  if (isFeedingRequested || feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'inProgress' }
+  const request = feederDeviceState === 'feedRequested' ? 'accepted' : feedingRequest
+  if (request) return { text: texts.request[request], kind: request === 'unanswered' ? 'waiting' : 'inProgress' }
   // Without a running plan, the feeder reports nothing new, and its problems may be months old. The card then shows that
   // the plan is missing or paused.
   if (!hasRunningPlan(feeder)) return undefined
@@ -82,8 +82,8 @@ export function FeederStatusLine({ feeder, children }: FeederStatusLineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useDependency(FeedNowUseCase)
   const calibrations = useDependency(CalibrationUseCase)
-  const isFeedingRequested = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
-    isFeedingInProgress(feedings[id]),
+  const feedingRequest = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
+    getFeedingRequestStatus(feedings[id]),
   )
   const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
   const events = useActiveStatusEvents(id)
@@ -91,7 +91,7 @@ export function FeederStatusLine({ feeder, children }: FeederStatusLineProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])
 
-  const status = getFeederStatus(feeder, { events, calibration, isFeedingRequested })
+  const status = getFeederStatus(feeder, { events, calibration, feedingRequest })
   if (!status) return children
   if (status.kind === 'todo') return status.text
   const icon =
