@@ -7,6 +7,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { isVideoRequest, type OnDemandType } from '../../models/camera/current_camera_activity'
 import { is360Camera } from '../../models/camera/device_kind'
 import {
@@ -59,6 +60,7 @@ function Requests({ item, id }: RequestsProps) {
     record => record.id === id,
   )
   const isSending = useObservableValue(requests.requestStates).get(id) === 'sending'
+  const isReady = useTimeDependentValue(() => camera !== undefined && isReadyForPhotoOrVideoRequest(camera))
   useObservableValue(viewingDirection.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
@@ -80,7 +82,6 @@ function Requests({ item, id }: RequestsProps) {
         ),
     )
   }
-  const isReady = isReadyForPhotoOrVideoRequest(camera)
   return (
     <Menu
       onOpen={() => analytics.track('Gallery Media Detail_On Demand')}

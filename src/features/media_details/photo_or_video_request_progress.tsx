@@ -1,7 +1,9 @@
 import { PhotoOrVideoRequestBloc } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { getMinutesSince1970 } from '../../kernel/clock'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import {
@@ -25,6 +27,7 @@ function Progress({ item }: { readonly item: GalleryItemModel }) {
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const camera = useObservableValue(records, cameras => cameras?.find(each => each.id === id))
   const localState = useObservableValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
+  useTimeDependentValue(getMinutesSince1970)
   const status = camera && getPhotoOrVideoRequestStatusLabel(camera, localState)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.

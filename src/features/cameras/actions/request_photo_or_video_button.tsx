@@ -13,6 +13,7 @@ import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/current_camera_activity'
 import {
@@ -47,6 +48,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const localState = useLocalPhotoOrVideoRequestState(camera.id)
+  const isReady = useTimeDependentValue(() => isReadyForPhotoOrVideoRequest(camera))
   const zones = getPanoramaCameraPhotoDirections(camera)
   const state = camera.onDemandState
 
@@ -69,7 +71,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
     else if (type) request(type)
   }
   const isSending = localState === 'sending'
-  const isAwaiting = localState !== undefined || !isReadyForPhotoOrVideoRequest(camera)
+  const isAwaiting = localState !== undefined || !isReady
   const buttonProps = {
     look: 'outlined',
     icon: Camera,

@@ -15,6 +15,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasEnoughBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
@@ -35,9 +36,8 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
   const warnIfBlocked = useWarnIfFeederCommandBlocked(camera)
-  const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings =>
-    isFeedingInProgress(feedings[id]),
-  )
+  const feeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id])
+  const isFeeding = useTimeDependentValue(() => isFeedingInProgress(feeding))
   const open = async () => {
     // The feeder's status contains its battery level, which decides whether it can feed.
     if ((await cameras.getWithStatus(camera)) && !(await warnIfBlocked('feed')))
