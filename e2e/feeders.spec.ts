@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 import { otherPhone, shareDevice } from './other_phone'
-import { goBack, press } from './touch'
+import { goBack, middleOf, press } from './touch'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
@@ -175,7 +175,11 @@ test('keeps the user’s place when a program is created late, and keeps a name 
   await addProgram(page, 'Late')
   await press(page, 'Longer')
   await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait', times: 1 })
+  const fast = await middleOf(page.getByRole('button', { name: 'Fast' }))
   await press(page, 'Create program')
+  // The user can't change anything anymore, since it wouldn't be saved.
+  await page.touchscreen.tap(...fast)
+  await expect(page.locator('[aria-pressed=true]').filter({ hasText: 'Medium' })).toBeVisible()
   await goBack(page)
   await cloud.mend()
   await expect(page.getByText('“Late” was created.')).toBeVisible()

@@ -31,7 +31,6 @@ import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useSavingTracker } from '../../../widgets/frames/use_saving_tracker'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -86,11 +85,10 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, getFeedingTimeAnalyticsProperties(feeder))
   })
-  const saving = useSavingTracker()
   /** Whether the user has left the page while it was saving. If so, a message tells them when saving has succeeded. */
   const hasLeft = useRef(false)
   usePageLeaveGuard(async () => {
-    if (saving.isSaving(time)) {
+    if (isSaving) {
       hasLeft.current = true
       return true
     }
@@ -117,18 +115,17 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     tried.current = [...failedAttempts, timeSlot]
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
-      const creation = bloc.createProgram(
+      const program = await bloc.createProgram(
         target.newProgram,
         timeSlot,
         feeder,
         failedAttempts.length > 0 ? existingPrograms : undefined,
       )
-      const program = await saving.track(time, creation)
       if (program && hasLeft.current) return showSuccess(texts.programCreated(program.name))
       if (program) return isOnTop() ? router.replace(feedingProgramRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      const isSaved = await saving.track(time, bloc.saveTimeSlot(target.program, timeSlot, failedAttempts))
+      const isSaved = await bloc.saveTimeSlot(target.program, timeSlot, failedAttempts)
       if (isSaved) return hasLeft.current ? showSuccess(texts.timeSaved) : close()
     }
     setIsSaving(false)
@@ -147,7 +144,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
         </Button>
       }
     >
-      <div className={styles.parts}>
+      <div className={styles.parts} inert={isSaving}>
         <Start
           feeder={feeder}
           time={time}
