@@ -198,7 +198,7 @@ export default function EditLocationPage({
       <p className={`${styles.hint} ${text.bodyMedium}`}>
         {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
       </p>
-      <div className={styles.area} data-searching={isSearching}>
+      <div className={styles.area} data-searching={isSearching} inert={isSaving}>
         <EditorMap start={saved} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
           <MapCenterDevicePin type={type} />

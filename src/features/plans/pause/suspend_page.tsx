@@ -158,7 +158,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
               hasMultiDeviceDiscount(plan, camera.modelName ?? '') &&
               ` ${texts.othersMayCostMore.pause}`}
           </p>
-          <div role="radiogroup" aria-label={texts.pauseTitle}>
+          <div role="radiogroup" aria-label={texts.pauseTitle} inert={isSending}>
             {pauseLengthsInMonths.map(option => (
               <RadioRow
                 key={option}
