@@ -77,6 +77,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             setProblem(undefined)
             setDigits(value.replace(/\D/g, '').slice(0, maxLength))
           }}
+          readOnly={isChecking}
           error={hasWrongLength ? texts.digits(digits.length) : problem && texts.codeProblems[problem]}
           inputMode="numeric"
           autoComplete="off"
