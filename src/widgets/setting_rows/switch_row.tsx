@@ -79,7 +79,14 @@ export function SwitchRow(props: SwitchRowProps) {
             {isWaiting && <Spinner />}
           </span>
         </label>
-        {panel && <IconButton icon={EllipsisVertical} aria-label={texts.more(name)} onClick={() => void openPanel()} />}
+        {panel && (
+          <IconButton
+            icon={EllipsisVertical}
+            aria-label={texts.more(name)}
+            aria-disabled={isWaiting || undefined}
+            onClick={isWaiting ? undefined : () => void openPanel()}
+          />
+        )}
       </div>
       <SettingErrorMessage id={`${id}_refusal`} sentence={errorMessage} />
     </div>
