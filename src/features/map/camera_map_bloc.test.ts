@@ -45,6 +45,20 @@ it('moves to the user when the GPS signal is back, although the map shows their 
   map.dispose()
 })
 
+it('stops looking for the user when a device’s card opens, but not when a tool opens', async () => {
+  const map = openMap(exact, [{ id: 'own' }])
+  const search = map.locate()
+  map.setMode({ Content: () => null })
+  expect(map.state.value.isLocating).toBe(true)
+  map.select('own')
+  expect(map.state.value.isLocating).toBe(false)
+  expect(await search).toBe('ended')
+  expect(map.state.value).toMatchObject({ selectedId: 'own', compass: 'none' })
+  expect(await map.locate()).toEqual(exact)
+  expect(map.state.value).toMatchObject({ selectedId: undefined, compass: 'currentLocation' })
+  map.dispose()
+})
+
 it('hides where a device is from people with “Can view”', () => {
   const devices = [
     { id: 'own' },

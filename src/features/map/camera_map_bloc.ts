@@ -1,4 +1,4 @@
-import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, firstValueFrom, map, merge } from 'rxjs'
 import { sortCamerasByGroup } from '../../domain/devices/cameras_and_selected_groups'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
@@ -130,12 +130,14 @@ export class CameraMapBloc {
   }
 
   /**
-   * Opens a device's card. This ends the user's current activity on the map, such as viewing the wind, unless the
-   * activity has `staysBehindCards`.
+   * Opens a device's card, or closes the open one. Opening a card ends the user's current activity on the map, such as
+   * viewing the wind, unless the activity has `staysBehindCards`. It also ends the search for the user's location, which
+   * would close the card.
    */
   select(selectedId: string | undefined): void {
-    const isOver = selectedId !== undefined && !this.#state.value.mode?.staysBehindCards
-    this.#update({ selectedId, ...(isOver && { mode: undefined }) })
+    const isOpened = selectedId !== undefined
+    const isOver = isOpened && !this.#state.value.mode?.staysBehindCards
+    this.#update({ selectedId, ...(isOpened && { isLocating: false }), ...(isOver && { mode: undefined }) })
   }
 
   setMode(mode: MapInteractionMode | undefined): void {
@@ -153,11 +155,19 @@ export class CameraMapBloc {
     return hasRuler
   }
 
-  /** Centers the map on the user. Resolves to undefined if their location can't be determined. */
-  async locate(): Promise<LocationCoordinates | undefined> {
+  /**
+   * Centers the map on the user. Resolves to undefined if their location can't be determined, and to `ended` if a
+   * device's card was opened before it was found.
+   */
+  async locate(): Promise<LocationCoordinates | 'ended' | undefined> {
     if (this.#state.value.isLocating) return undefined
     this.#update({ isLocating: true })
-    const current = await this.location.getCurrentLocation()
+    const end = this.#state.pipe(
+      filter(({ isLocating }) => !isLocating),
+      map(() => 'ended' as const),
+    )
+    const current = await firstValueFrom(merge(this.location.getCurrentLocation(), end))
+    if (current === 'ended') return current
     // Without a GPS signal, the map may show the last exact position instead of the one that was just found.
     const found = current && this.location.location.value
     this.#userPosition = found
