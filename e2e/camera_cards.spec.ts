@@ -42,17 +42,25 @@ test('shows a requested photo that arrived while the app was closed', async ({ p
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 
-test('shows new photos on the open list of cameras as soon as the phone is notified', async ({ page }) => {
+test('hides the previous photos on the open list of cameras when new ones load slowly', async ({ page }) => {
   await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name: 'List', exact: true }).tap()
   const newPhotos = card(page, 'Beaver Pond').getByRole('img', { name: /new photo/ })
+  const photo = card(page, 'Beaver Pond').locator('img')
   await expect(card(page, 'Beaver Pond')).toContainText('Synced')
+  await expect(photo).toBeVisible()
   await expect(newPhotos).toBeHidden()
   await cloud.takePhotos(accounts.cabin, 3)
+  await cloud.break({ match: 'GET /media', line: 'wait' })
   // Sends the notification repeatedly, because the phone may still be registering with the push service.
   await expect(async () => {
     await cloud.notify(accounts.cabin, { title: 'New photo' })
     await expect(newPhotos).toBeVisible({ timeout: 1000 })
   }).toPass({ timeout: 30_000 })
+  await expect(photo).toHaveCount(0)
+  await cloud.mend()
+  await expect(photo).toBeVisible()
 })
 
 test('offers a larger plan when a camera has no photos left, and erases an unwritable memory card', async ({

@@ -1,5 +1,5 @@
 import { ImageOff } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -22,15 +22,16 @@ interface LatestImageWidgetProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
+const previousPhotoMs = 1000
 
 /**
- * A device's latest photo. Until it's loaded, its thumbnail or the previous photo is shown. The parts of a panorama
- * are shown in turn.
+ * A device's latest photo. Until it's loaded, its thumbnail or, for a moment, the previous photo is shown. The parts of a
+ * panorama are shown in turn.
  */
 export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: LatestImageWidgetProps) {
   const { imagePaths = [], thumbnailPaths = imagePaths } = camera
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
-  const previous = usePreviousPath(paths[0])
+  const previous = usePreviousPath(paths[0], [...imagePaths, ...thumbnailPaths])
   const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || previous
   const elapsedSeconds = useElapsedSlideshowSeconds(paths.length)
   if (paths.length === 0) {
@@ -87,14 +88,23 @@ const hasMediaOnCard = ({ images = 0, videos = 0 }: AppCameraModel) => images + 
 const withoutSignature = (path: string | undefined) => path?.split('?')[0]
 
 /**
- * Returns the path of the previous photo, which is shown while the new one is loading. If only the signature in the URL
- * has changed, it's still the same photo.
+ * Returns the path that was shown before, as a preview while the new one is loading. It may belong to the same photo, for
+ * example after the user has switched to large photos. If it's none of `photoPaths`, it's the previous photo, and
+ * disappears after a moment: on a slow connection, the user would take it for the new one. If only the signature in the
+ * URL has changed, it's still the same path.
  */
-function usePreviousPath(path: string | undefined): string | undefined {
+function usePreviousPath(path: string | undefined, photoPaths: readonly string[]): string | undefined {
   const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly previous?: string | undefined }>({
     path,
   })
-  if (withoutSignature(shown.path) === withoutSignature(path)) return shown.previous
-  setShown({ path, previous: shown.path })
-  return shown.path
+  if (withoutSignature(shown.path) !== withoutSignature(path)) setShown({ path, previous: shown.path })
+  const { previous } = shown
+  const isOtherPhoto =
+    previous !== undefined && !photoPaths.some(each => withoutSignature(each) === withoutSignature(previous))
+  useEffect(() => {
+    if (!isOtherPhoto) return
+    const timer = setTimeout(() => setShown(({ path }) => ({ path })), previousPhotoMs)
+    return () => clearTimeout(timer)
+  }, [isOtherPhoto])
+  return previous
 }
