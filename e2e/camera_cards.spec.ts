@@ -118,8 +118,11 @@ test('warns once about each camera that is running out of photos', async ({ page
   await expect(page.getByText(`Its plan is paid until ${month}/${day}/${year}`)).toBeVisible()
   await page.getByRole('button', { name: 'Got it' }).tap()
   await expect(page.getByText('12 photos left for Pine Hollow')).toBeVisible()
+  // The warning can also be closed if the connection is dead, so that the app can't look for another camera.
+  await cloud.break({ match: 'low-number-of-remaining-photos', line: 'hang' })
   await page.goBack()
-  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await expect(card(page, 'Pine Hollow')).toBeVisible({ timeout: 8000 })
+  await cloud.mend()
   await page.reload()
   await expect(card(page, 'Pine Hollow')).toBeVisible()
   await expect(page.getByText('photos left for')).toBeHidden()

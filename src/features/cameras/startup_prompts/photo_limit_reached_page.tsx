@@ -14,6 +14,7 @@ import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { formatDate } from '../../../utils/date_formats'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -21,6 +22,9 @@ import { Button } from '../../../widgets/touch/button'
 import { openPlanChangePage } from '../../plans/plans_api'
 import { LowRemainingPhotosUseCase } from '../low_remaining_photos_use_case'
 import { lowRemainingPhotosTexts as texts } from './low_remaining_photos_texts'
+
+/** If the next camera isn't found by then, the page closes. The app warns about that camera at its next start. */
+const nextCameraLimitMs = 2000
 
 /**
  * Warns that a camera's plan is running out of photos. When the user closes the warning, the page shows the next camera
@@ -40,8 +44,9 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     analytics.track('Low Media Count', { camera_name: low.cameraName })
   }, [lowPhotos, analytics, low])
   const showNext = async () => {
+    if (isLoading) return
     setIsLoading(true)
-    const next = await lowPhotos.next()
+    const next = await Promise.race([lowPhotos.next(), waitMilliseconds(nextCameraLimitMs)])
     if (!next || next.physicalDeviceIdentifier === low.physicalDeviceIdentifier) return close()
     setLow(next)
     setIsLoading(false)
