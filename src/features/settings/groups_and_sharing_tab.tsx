@@ -5,8 +5,9 @@ import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_ca
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useRouter } from '../../kernel/page_context'
+import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -74,6 +75,7 @@ function GroupsSection() {
           isOn={devices.includes(camera.id)}
           isEnabled={canChange}
           onChange={isIn => put(id, isIn)}
+          explainLate={() => texts.groupsNotSaved(camera.name)}
         />
       ))}
       <NewGroup />
@@ -88,6 +90,8 @@ const maxNameLength = 24
 /** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
 function NewGroup() {
   const useCase = useDependency(CamerasGroupUseCase)
+  const feedback = useDependency(Feedback)
+  const isOnTop = useCheckIfPageIsOnTop()
   const { camera, canChange } = useDeviceSettingsContext()
   const { newGroupName, unsavedFields } = useDependency(SettingsBloc)
   const name = useObservableValue(newGroupName)
@@ -105,9 +109,11 @@ function NewGroup() {
     try {
       await useCase.addToGroupNamed(trimmedName, camera.id)
       newGroupName.next('')
-    } catch {
+    } catch (error) {
       // Keep the typed name, so that the user can try again.
       setError(texts.notSaved)
+      if (AppFailure.from(error).kind !== 'cancelled' && !isOnTop())
+        feedback.showMessage(texts.groupsNotSaved(camera.name), { type: 'error', force: true })
     }
     setIsAdding(false)
   }

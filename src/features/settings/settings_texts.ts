@@ -43,6 +43,7 @@ export const settingsTexts = defineTexts({
   ownTab: { camera: 'Camera', feeder: 'Feeder', weatherStation: 'Weather station' },
   extras: 'Groups and sharing',
   groupsFailed: 'Your groups didn’t load.',
+  groupsNotSaved: (name: string) => `The groups of “${name}” may not have changed. Check its settings.`,
   newGroup: 'New group',
   editGroups: 'Edit groups',
   actionAdd: 'Add',
