@@ -194,6 +194,7 @@ export class LiveViewFlow {
         return this.#offerMinutes(camera, 'homePage')
       // The camera is probably busy with a photo. Without a message, the tap would seem to have no effect.
       case 'inactive':
+        return this.#showMessage(texts.liveViewCameraBusy, 'info')
       case 'cameraNotReady':
         return this.#showMessage(texts.liveViewCameraNotReady, 'info')
     }

@@ -53,7 +53,8 @@ export const liveViewFlowTexts = defineTexts({
     title: 'No live view on this phone',
     message: 'The camera’s photos and videos still work here. To watch live, use another phone.',
   },
-  liveViewCameraNotReady: 'The camera isn’t ready yet. Try again later.',
+  liveViewCameraBusy: 'The camera isn’t ready yet. Try again later.',
+  liveViewCameraNotReady: 'The camera needs a moment. Try again in ten seconds.',
 
   liveViewFirmwareUpdate: {
     title: 'Update the camera?',
