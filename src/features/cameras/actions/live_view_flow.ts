@@ -9,6 +9,7 @@ import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_an
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import { type BeforeOrAfterLiveView, LiveViewLowMinutesUseCase } from '../../../domain/live_view/live_view_minutes'
 import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
+import { getMillisecondsSince } from '../../../kernel/clock'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -76,7 +77,7 @@ export class LiveViewFlow {
   static readonly provided = provideWhileSignedIn(get => new LiveViewFlow(dependenciesOf(get)))
 
   #isStarting = false
-  #coolingDown: { readonly id: string; readonly until: number } | undefined
+  #lastLiveView: { readonly id: string; readonly endedAt: number } | undefined
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
@@ -114,7 +115,8 @@ export class LiveViewFlow {
   async #stateOf(camera: AppCameraModel): Promise<LiveViewButtonState> {
     const secondsLeft = secondsLeftOf(camera)
     await this.services.minutes.checkAndReset(camera.id, secondsLeft)
-    const isCoolingDown = this.#coolingDown?.id === camera.id && Date.now() < this.#coolingDown.until
+    const last = this.#lastLiveView
+    const isCoolingDown = last?.id === camera.id && getMillisecondsSince(last.endedAt) < cooldownMs
     return liveViewButtonState(camera, {
       isFirmwarePending: this.services.statusEvents.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
       isCameraNotReady: isCoolingDown,
@@ -207,7 +209,7 @@ export class LiveViewFlow {
     const remainingSeconds = secondsLeftOf(camera)
     const result = await this.services.router.push(liveViewRoute, { camera, remainingSeconds, obstacle })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
-    this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
+    this.#lastLiveView = { id: camera.id, endedAt: Date.now() }
     // Live view has changed the camera's remaining minutes, state and battery.
     void this.services.cameras.refreshItem(camera.id)
     void this.services.statusEvents.refresh()
