@@ -115,7 +115,7 @@ test('warns once about each camera that is running out of photos', async ({ page
   await expect(page.getByText('12 photos left for Cabin Trail')).toBeVisible()
   // The plan ends at midnight in UTC, which is still the previous evening in America.
   const [year, month, day] = new Date((await cloud.plan('Cabin Trail')).expiresAt).toISOString().split(/[-T]/)
-  await expect(page.getByText(`Its plan is paid until ${month}/${day}/${year}`)).toBeVisible()
+  await expect(page.getByText(`It gets more on ${month}/${day}/${year}.`)).toBeVisible()
   await page.getByRole('button', { name: 'Got it' }).tap()
   await expect(page.getByText('12 photos left for Pine Hollow')).toBeVisible()
   // The warning can also be closed if the connection is dead, so that the app can't look for another camera.

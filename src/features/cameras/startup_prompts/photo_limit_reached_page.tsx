@@ -67,10 +67,10 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       await showNext()
   }
 
-  const model = camera?.model
-  const storageHint =
-    model !== undefined && hasInternalStorage(model) ? texts.photoLimitNote.internal : texts.photoLimitNote.sdCard
-  const renewalDate = formatDate(getBillingDateFromEpochMs(low.expirationUnixDatetime * 1000))
+  const storage = camera && hasInternalStorage(camera.model) ? 'internal' : 'sdCard'
+  const date = formatDate(getBillingDateFromEpochMs(low.expirationUnixDatetime * 1000))
+  // Other plans get new photos on another date, or not at all.
+  const isRenewedThen = camera?.subscription?.subscriptionStatus === 'active' && camera.subscription.duration === 1
   return (
     <PageFrame
       title={texts.photoLimitTitle}
@@ -97,7 +97,11 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       <PlaceholderWidget
         image={ImageDown}
         title={texts.photoLimitMessage(low.leftAmount, low.cameraName)}
-        message={`${texts.photoLimitUntil(renewalDate)} ${storageHint}`}
+        message={
+          isRenewedThen
+            ? texts.photoLimitRenewal[storage](date)
+            : `${texts.photoLimitUntil(date)} ${texts.photoLimitNote[storage]}`
+        }
         ignoreConnectivity
       />
     </PageFrame>
