@@ -94,7 +94,8 @@ it.each([
   expect(feedback.overlays.value).toHaveLength(0)
 })
 
-it('removes a message when the user goes on or back, but not when the app closes pages by itself', async () => {
+it('removes a message when the user goes on or back, unless it’s new or the app closes pages by itself', async () => {
+  vi.useFakeTimers()
   const { back, router, feedback, texts, click } = make()
   void router.push(itemRoute)
   void router.push(itemRoute)
@@ -105,10 +106,15 @@ it('removes a message when the user goes on or back, but not when the app closes
   expect(texts()).toEqual(['Ridge isn’t shared with you anymore.'])
   click()
   void router.push(itemRoute)
+  expect(texts()).toEqual(['Ridge isn’t shared with you anymore.'])
+  vi.advanceTimersByTime(1000)
+  void router.push(itemRoute)
   expect(texts()).toEqual([])
   feedback.showMessage('The item couldn’t be loaded.')
+  vi.advanceTimersByTime(1000)
   back.press()
   await vi.waitFor(() => expect(texts()).toEqual([]))
+  vi.useRealTimers()
 })
 
 it('closes a dialog on a press of the back button, but not a progress', async () => {

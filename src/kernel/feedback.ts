@@ -111,6 +111,8 @@ interface ChangeOptions {
 }
 
 const repeatGuardMs = 3000
+/** A message that was shown this shortly before the user opens another page stays, since nobody can have read it. */
+const minVisibleMs = 1000
 /** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
 /** How long the text of an announcement can be found by screen readers. */
@@ -386,6 +388,7 @@ export class Feedback {
    */
   #onPagesChanged(pages: readonly PageStackEntry[]): void {
     for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
-    if (this.#hasUserActed) this.clearMessage()
+    const lastShownAt = this.#messages.value.at(-1)?.shownAt ?? 0
+    if (this.#hasUserActed && performance.now() - lastShownAt >= minVisibleMs) this.clearMessage()
   }
 }
