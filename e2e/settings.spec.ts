@@ -194,6 +194,6 @@ test('adds a camera to groups, and shares it with other users', async ({ page })
 
   await cloud.break({ match: 'group', delayMs: 1000, status: 400 })
   await feeders.tap()
-  await page.goBack()
+  await page.getByRole('tab', { name: 'Camera' }).tap()
   await expect(page.getByText('The groups of “Creek Crossing” may not have changed.')).toBeVisible()
 })

@@ -1,9 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback, getFailureMessage } from '../../kernel/feedback'
-import { useCheckIfPageIsOnTop, useDependency } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { settingRowTexts as texts } from './setting_row_texts'
 
 export interface SettingChangeHandlers<T> {
@@ -12,8 +12,8 @@ export interface SettingChangeHandlers<T> {
   /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
   readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
   /**
-   * Returns the message to show if the change fails after the user has left the page. It has to name what wasn't
-   * saved.
+   * Returns the message to show if the change fails after the user has left the page or its tab. It has to name what
+   * wasn't saved.
    */
   readonly explainLate?: ((failure: AppFailure) => string) | undefined
 }
@@ -36,9 +36,17 @@ export function useOptimisticSettingChange<T>(
 ): Change<T> {
   const { networkStatus } = useDependency(ConnectivityUseCase)
   const feedback = useDependency(Feedback)
-  const isOnTop = useCheckIfPageIsOnTop()
+  const isVisible = useRef(false)
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [errorMessage, setErrorMessage] = useState<string>()
+
+  // React also runs the cleanup function when another page covers this one.
+  useEffect(() => {
+    isVisible.current = true
+    return () => {
+      isVisible.current = false
+    }
+  }, [])
 
   const errorMessageOf = (error: unknown): string | undefined => {
     const failure = AppFailure.from(error)
@@ -56,7 +64,7 @@ export function useOptimisticSettingChange<T>(
     } catch (error) {
       setErrorMessage(errorMessageOf(error))
       const failure = AppFailure.from(error)
-      if (explainLate && failure.kind !== 'cancelled' && !isOnTop()) {
+      if (explainLate && failure.kind !== 'cancelled' && !isVisible.current) {
         feedback.showMessage(explainLate(failure), { type: 'error', force: true })
       }
     }
