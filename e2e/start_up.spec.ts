@@ -87,6 +87,30 @@ test.describe('when the app’s main script doesn’t arrive', () => {
     await tryAgain.click()
     await expect(page.getByTestId('login-button')).toBeVisible()
   })
+
+  test('doesn’t reload the app if it opens during the retry', async ({ page }) => {
+    let respond = () => {}
+    const slowResponse = new Promise<void>(resolve => (respond = resolve))
+    let requests = 0
+    await page.route(/app\.js/, async route => {
+      if (++requests > 1) await slowResponse
+      else await page.getByRole('button', { name: 'Try again' }).click()
+      await route.continue()
+    })
+    await page.addInitScript(() => {
+      // The message usually appears after 30 seconds.
+      const wait = setTimeout
+      window.setTimeout = ((run: () => void, ms: number) => wait(run, ms === 30_000 ? 0 : ms)) as typeof setTimeout
+    })
+    await page.goto('/')
+    await page.getByTestId('login-button').click()
+    await page.getByLabel('Email').fill(accounts.cabin.email)
+    const downloaded = page.waitForEvent('requestfinished', request => /app\.js/.test(request.url()))
+    respond()
+    await downloaded
+    await page.waitForTimeout(500)
+    await expect(page.getByLabel('Email')).toHaveValue(accounts.cabin.email)
+  })
 })
 
 test.describe('without a network', () => {
