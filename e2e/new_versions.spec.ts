@@ -206,3 +206,18 @@ test('loads a file again for which the host has sent a page', async ({ page }) =
   expect(await load('/assets/late.js')).toBe('file')
   stop()
 })
+
+test('opens over the network if the phone can’t read its caches', async ({ page, context }) => {
+  const { url, stop } = await startHost()
+  await page.goto(url)
+  await cacheVersion(page, 'one')
+  await page.reload()
+  await context.serviceWorkers()[0]?.evaluate(() => {
+    const fail = () => Promise.reject(new DOMException('Failed to open the cache', 'UnknownError'))
+    Object.assign(CacheStorage.prototype, { match: fail, open: fail })
+  })
+  await page.evaluate(() => (document.title = ''))
+  await page.reload()
+  await expect(page).toHaveTitle('Deer')
+  stop()
+})

@@ -181,19 +181,24 @@ async function deleteOldVersions() {
   await Promise.all(names.map(name => caches.delete(name)))
 }
 
-/** Opens the newest cached version, also for links into the app. */
+/**
+ * Opens the newest cached version, also for links into the app. After a restart, some iPhones can't read their caches: the
+ * app then opens over the network, here and in `findFile`.
+ */
 async function openApp(request) {
   const { pathname } = new URL(request.url)
-  const [newest] = pathname === '/' || pathname.startsWith('/open-app') ? await completeVersions() : []
-  return (await newest?.cache.match('/')) ?? fetch(request)
+  const isApp = pathname === '/' || pathname.startsWith('/open-app')
+  const [newest] = isApp ? await completeVersions().catch(() => []) : []
+  return (await newest?.cache.match('/').catch(() => {})) ?? fetch(request)
 }
 
 /** Returns a file from the cache. Files that weren't cached ahead are cached on first use. */
 async function findFile(request) {
-  const cached = await caches.match(request.url)
+  const cached = await caches.match(request.url).catch(() => {})
   if (cached) return cached
   const response = await download(request)
-  const [newest] = response.status === 200 && !isHtml(response) ? await completeVersions() : []
+  const isFile = response.status === 200 && !isHtml(response)
+  const [newest] = isFile ? await completeVersions().catch(() => []) : []
   if (newest) await newest.cache.put(request.url, response.clone()).catch(() => {})
   return response
 }
