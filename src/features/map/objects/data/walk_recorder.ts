@@ -1,4 +1,4 @@
-import { BehaviorSubject, distinctUntilChanged, EMPTY, endWith, map, Observable, switchMap } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, EMPTY, endWith, map, switchMap } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { recordedWalkTableName } from '../../../../domain/map/unsaved_map_work'
 import { DisposableResources } from '../../../../kernel/disposables'
@@ -124,14 +124,13 @@ export class WalkRecorder {
         this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill)),
       ),
     )
-    // In the background, browsers report no positions and release the wake lock. So both start again when the user
-    // returns, and the path continues at the next position, no matter how far away it is.
+    sensors.add(keepPhoneScreenOn())
+    // In the background, browsers report no positions. So they start again when the user returns, and the path continues
+    // at the next position, no matter how far away it is.
     const isInForeground = this.services.lifeCycle.state.pipe(
       map(state => state === 'resumed'),
       distinctUntilChanged(),
     )
-    const screenLock = new Observable(() => keepPhoneScreenOn())
-    sensors.add(isInForeground.pipe(switchMap(isOpen => (isOpen ? screenLock : EMPTY))).subscribe())
     const positions = isInForeground.pipe(
       switchMap(isOpen => {
         // The stream of positions ends when the app has lost the location permission.
