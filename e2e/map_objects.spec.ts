@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
-import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
+import { accounts, cloud, password, signIn, signOut, test, expect as usualExpect } from './app'
 import {
   keepCuttingDatabases,
   prepareLostDatabases,
@@ -205,6 +205,39 @@ test('restores an unsaved marker with its photo after a restart', async ({ page 
   expect(await cloud.mapObjects(cabin)).toContain('Back gate')
   await openFromList(page, 'Markers', 'Back gate')
   await expect(page.getByRole('button', { name: 'Open photo 1' })).toBeVisible()
+})
+
+test('warns at an unpaid bill that logging out deletes an unsaved marker, but doesn’t ask if nothing is lost', async ({
+  page,
+}) => {
+  const { cabin } = accounts
+  await signIn(page, cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_add_marker_btn').tap()
+  await page.getByTestId('marker_my_location').tap()
+  await page.getByTestId('marker_kind|gate').tap()
+  await page.getByLabel(/^Name/).fill('Back gate')
+  await waitUntilStored(page, 'Back gate')
+  await cloud.setWallet(cabin, ['0003'], 8)
+  await page.reload()
+  const bill = page.getByRole('heading', { name: 'Your last bill is unpaid' })
+  const logOut = page.getByRole('button', { name: 'Log out' })
+  const question = page.getByRole('dialog', { name: 'Log out?' })
+  await bill.waitFor()
+  await logOut.tap()
+  await expect(question).toContainText('it will be lost')
+  await question.getByRole('button', { name: 'Cancel' }).tap()
+  await expect(question).toHaveCount(0)
+  await expect(bill).toBeVisible()
+  await logOut.tap()
+  await question.getByRole('button', { name: 'Log out' }).tap()
+  await page.getByTestId('login-button').waitFor()
+
+  await page.getByTestId('login-button').tap()
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByTestId('loginPageForm-login-button').tap()
+  await logOut.tap()
+  await page.getByTestId('login-button').waitFor()
 })
 
 test('restores an unfinished line with its points after a restart', async ({ page, localCloud }) => {

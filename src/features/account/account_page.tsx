@@ -4,12 +4,8 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
-import { QueuedDeviceChangesDbProvider } from '../../domain/devices/settings/queued_device_changes_db_provider'
-import { hasUnsavedMapWork } from '../../domain/map/unsaved_map_work'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
-import { hasUnsentChatMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -17,16 +13,15 @@ import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/p
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
-import { KeyValueStore } from '../../storage/key_value_store'
 import text from '../../theme/text.module.css'
-import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
-import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { logOutTexts } from '../../widgets/frames/log_out_texts'
 import { Logo } from '../../widgets/frames/logo'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useLogOutQuestion } from '../../widgets/frames/use_log_out_question'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
@@ -41,21 +36,16 @@ const files = import.meta.glob<readonly AccountMenuEntry[]>('../*/account_menu_e
   import: 'accountMenuEntries',
 })
 const entries = Object.values(files).flat()
-/** After some time in the background, an iPhone's databases may not respond. Users can log out nevertheless. */
-const databaseTimeoutMs = 3000
 
 const groups = accountMenuOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
 /** The account tab: links to pages about the user, as opposed to their cameras. */
 export default function AccountPage() {
   const auth = useDependency(AuthUseCase)
-  const cloud = useDependency(CloudProvider)
-  const deviceChanges = useDependency(DeviceChangeQueue)
-  const storedDeviceChanges = useDependency(QueuedDeviceChangesDbProvider)
-  const database = useDependency(KeyValueStore)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
+  const askToLogOut = useLogOutQuestion()
   const gatekeeper = useDependency(Gatekeeper)
   useObservableValue(gatekeeper.flags)
   const scope = use(DependencyScopeContext)
@@ -64,31 +54,9 @@ export default function AccountPage() {
   const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
-  /**
-   * Whether to warn about unsent changes and unsaved work on the map: signing out deletes them. Another window of the
-   * app may have stored some of them. If the phone's storage is full, unsent changes are only in `pending`. Rejects or
-   * never settles if the phone's databases fail.
-   */
-  const findUnsentChanges = async () => {
-    if (deviceChanges.pending.value.length > 0) return true
-    const stored = await storedDeviceChanges.getAll()
-    if (stored.length > 0 || (await hasUnsavedMapWork(database))) return true
-    return scope !== undefined && hasUnsentChatMessages(scope.get)
-  }
-  const sendAndFindUnsentChanges = async () => {
-    await deviceChanges.flush()
-    return waitForResultOrTimeout(findUnsentChanges(), databaseTimeoutMs)
-  }
   const logOut = async () => {
-    const hasUnsentChanges = await feedback.whileLoading(sendAndFindUnsentChanges()).catch(() => undefined)
-    const unsentWarning = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutMaybeUnsent
-    const message = hasUnsentChanges === false ? texts.accountLogOutDialog : unsentWarning
     analytics.track('Logout')
-    const isSure = await feedback.dialog(ConfirmationDialog, {
-      title: texts.accountLogOutQuestion,
-      message: cloud.isDemoMode ? texts.accountLeaveDemo : message,
-      action: texts.accountLogOut,
-    })
+    const isSure = await askToLogOut()
     analytics.track(isSure ? 'Logout_Confirm' : 'Logout_Cancel')
     if (isSure) await feedback.whileLoading(auth.signOut())
   }
@@ -125,7 +93,7 @@ export default function AccountPage() {
         {...getTestIdAttributes('accountLogOut')}
       >
         <Icon of={LogOut} />
-        <span className={text.bodyLarge}>{texts.accountLogOut}</span>
+        <span className={text.bodyLarge}>{logOutTexts.accountLogOut}</span>
       </button>
     </PageFrame>
   )

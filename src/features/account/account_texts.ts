@@ -5,13 +5,6 @@ export const accountTexts = defineTexts({
   accountPersonalInformation: 'Personal information',
   accountPersonalInformationHint: 'Name, phone number, password',
   moreActions: 'More',
-  accountLogOut: 'Log out',
-  accountLogOutQuestion: 'Log out?',
-  accountLogOutDialog: 'Your devices keep working, and your photos stay in your account.',
-  accountLeaveDemo: 'You’ll leave the demo.',
-  accountLogOutUnsent: 'Something you changed or wrote hasn’t been sent yet. If you log out now, it will be lost.',
-  accountLogOutMaybeUnsent:
-    'Something you changed or wrote may not have been sent yet. If you log out now, it could be lost.',
   about: 'About',
   aboutLicenses: 'View licenses',
   aboutAppName: 'Quarrow Cam',

@@ -1,6 +1,5 @@
 import { CreditCard } from 'lucide-react'
 import { useEffect } from 'react'
-import { DeviceChangeQueue } from '../../../domain/devices/settings/device_change_queue'
 import { UnpaidBillsUseCase } from '../../../domain/plans/unpaid_bills_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -9,6 +8,8 @@ import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
+import { logOutTexts } from '../../../widgets/frames/log_out_texts'
+import { useLogOutQuestion } from '../../../widgets/frames/use_log_out_question'
 import { Icon } from '../../../widgets/icons/icon'
 import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
@@ -26,7 +27,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const auth = useDependency(AuthUseCase)
-  const changes = useDependency(DeviceChangeQueue)
+  const askToLogOut = useLogOutQuestion()
   const analytics = useDependency(PlanAnalytics)
   const payWithNewCard = useNewDefaultCardPayment()
   const { data: debt, status } = useUnpaidDebt()
@@ -42,9 +43,9 @@ export default function BillingBannerPage({ close }: PageProps) {
     const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
     if ((await router.push(paymentCardFormRoute, args)) === 'success') await payWithNewCard()
   }
-  const logOut = () => {
+  const logOut = async () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
-    void feedback.whileLoading(changes.flush().then(() => auth.signOut()))
+    if (await askToLogOut({ onlyIfNeeded: true })) await feedback.whileLoading(auth.signOut())
   }
   return (
     <main className={styles.page}>
@@ -59,7 +60,7 @@ export default function BillingBannerPage({ close }: PageProps) {
       </div>
       <footer className={styles.ways}>
         {!isPaying && <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />}
-        <Button onClick={logOut}>{texts.accountLogOut}</Button>
+        <Button onClick={() => void logOut()}>{logOutTexts.accountLogOut}</Button>
       </footer>
     </main>
   )

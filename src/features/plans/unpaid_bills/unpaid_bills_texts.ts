@@ -4,5 +4,4 @@ export const unpaidBillsTexts = defineTexts({
   invalidCardBannerTitle: 'Your last bill is unpaid',
   invalidCardBannerMessage: (amount: string | undefined) =>
     `${amount ? `${amount} couldn’t be charged` : 'Your card couldn’t be charged'}. Some devices may stop sending until it’s paid.`,
-  accountLogOut: 'Log out',
 })
