@@ -199,9 +199,18 @@ export class AuthUseCase {
     if (!email) throw new AuthError('error')
     const knownPassword = stored ?? tokens.readGuestCredential('password')
     const isCorrect = knownPassword === undefined || knownPassword === currentPassword
-    await cloud.send(changePassword(email, { currentPassword, newPassword }, isCorrect))
-    await tokens.write({ password: newPassword })
-    await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
+    // The server may end the session before its response arrives, and refuse requests of open pages. That must not cause a
+    // forced sign-out.
+    this.#isEndingSession = true
+    try {
+      await cloud.send(changePassword(email, { currentPassword, newPassword }, isCorrect))
+      await tokens.write({ password: newPassword, hasNewPassword: 'true' })
+      await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
+      // A renewal with the old token may still be refused.
+      await session.renewal?.catch(() => {})
+    } finally {
+      this.#isEndingSession = false
+    }
   }
 
   /** Deletes the account on the server, then its user's data on the phone. */

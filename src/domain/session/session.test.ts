@@ -23,6 +23,7 @@ import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
 import { definePreferenceKeptAfterSignOut, defineUserPreference } from '../../storage/preference_store'
 import { UserFolder } from '../../storage/user_folder'
 import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { AuthUseCase } from './auth_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { SpecialModeUseCase } from './demo_mode/special_mode_use_case'
@@ -35,6 +36,8 @@ class FakeCloud {
   readonly requests: string[] = []
   token = 'first'
   region = 'US'
+  password = 'secret'
+  wrongTokenStatus = 401
   refreshStatus = 200
   loginStatus = 200
   refreshEmail: string | undefined = 'Jo@X.com'
@@ -55,10 +58,15 @@ class FakeCloud {
     const { pathname, origin } = new URL(address)
     const authorization = new Headers(init.headers).get('Authorization')
     this.requests.push(`${init.method} ${pathname}`)
+    const { newPassword, password } = (init.body ? JSON.parse(String(init.body)) : {}) as Record<string, string>
+    // Revokes the session before the response arrives.
+    if (newPassword)
+      Object.assign(this, { password: newPassword, token: 'changed', wrongTokenStatus: 403, refreshStatus: 403 })
     if (this.slow && pathname.includes(this.slow.part)) await this.slow.until
-    if (pathname.endsWith('/login')) return this.#tokens(this.loginStatus, origin)
+    if (newPassword) return this.#respond(200, {})
+    if (pathname.endsWith('/login')) return this.#tokens(password === this.password ? this.loginStatus : 400, origin)
     if (pathname.endsWith('/refresh-token')) return this.#tokens(this.refreshStatus, origin)
-    if (authorization !== `Bearer ${this.token}`) return this.#respond(401, {})
+    if (authorization !== `Bearer ${this.token}`) return this.#respond(this.wrongTokenStatus, {})
     return this.#respond(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
   })
 
@@ -359,6 +367,48 @@ describe('signing in', () => {
     await vi.waitFor(() => expect(identified()).toMatch(/identify,reset,identify$/))
     // The folder contains the name of the channel that has to be removed.
     expect([foldersAtReset, onSignedOut.mock.calls]).toEqual([[folder], []])
+  })
+})
+
+describe('changing the password', () => {
+  it.each([
+    ['user', true, 'refresh-token'],
+    ['guest', false, 'user-management/user'],
+  ])('keeps a %s signed in, although open pages are refused', async (_, isRemembered, lastRefused) => {
+    await auth.login('jo@x.com', 'secret', isRemembered)
+    let respond = () => {}
+    fake.slow = { part: 'password/change', until: new Promise(resolve => (respond = resolve)) }
+    const change = auth.changePassword('secret', 'better')
+    await vi.waitFor(() => expect(fake.password).toBe('better'))
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 403 })
+    // The session of this page is checked before the new sign-in, but refused afterwards.
+    let refuse = () => {}
+    fake.slow = { part: lastRefused, until: new Promise(resolve => (refuse = resolve)) }
+    const thing = cloud.send(getThing('b')).catch(() => {})
+    await waitForPendingPromises()
+    respond()
+    await vi.waitFor(() => expect(fake.count('/login')).toBe(2))
+    await waitForPendingPromises()
+    refuse()
+    await Promise.all([change, thing])
+    await cloud.send(getThing('c'))
+    expect(onSignedOut).not.toHaveBeenCalled()
+  })
+
+  it('signs in later if the server fails at first, but not if the new session is revoked', async () => {
+    await auth.login('jo@x.com', 'secret', true)
+    fake.loginStatus = 503
+    await auth.changePassword('secret', 'better')
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 503 })
+    await restart()
+    await auth.restoreSession()
+    fake.loginStatus = 200
+    await cloud.send(getThing('a'))
+    expect(onSignedOut).not.toHaveBeenCalled()
+
+    Object.assign(fake, { token: 'revoked', wrongTokenStatus: 401 })
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'cancelled' })
+    expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
   })
 })
 

@@ -79,7 +79,8 @@ export class SessionTokenUseCase {
     const { accessToken } = this
     return this.cloud.session.send({ ...getProfile(), accessToken }).then(
       () => false,
-      error => isForbidden(error),
+      // The user may have signed in again meanwhile.
+      error => isForbidden(error) && accessToken === this.accessToken,
     )
   }
 
@@ -91,6 +92,7 @@ export class SessionTokenUseCase {
     await this.tokens.write({
       accessToken,
       ...(refreshToken ? { refreshToken } : {}),
+      hasNewPassword: undefined,
       accessTokenExpiration: expiredUnixTime === undefined ? undefined : String(expiredUnixTime),
     })
   }
@@ -114,6 +116,7 @@ export class SessionTokenUseCase {
       refreshToken: undefined,
       accessTokenExpiration: undefined,
       password: undefined,
+      hasNewPassword: undefined,
       userId: undefined,
       roles: undefined,
     })
@@ -125,12 +128,11 @@ export class SessionTokenUseCase {
       AppLogger.d('Try to refresh with token')
       await this.#renewWithToken(signal)
     } catch (error) {
-      if (
-        isConnectionOrTimeoutError(error) ||
-        signal.aborted ||
-        (isInvalidCredentialsError(error) && isForbidden(error))
-      )
-        throw error
+      if (isConnectionOrTimeoutError(error) || signal.aborted) throw error
+      // After a 403, the session was revoked, for example because the phone was stolen. Only continue if the reason may be
+      // that the user has changed their password on this phone.
+      const isRevoked = isInvalidCredentialsError(error) && isForbidden(error)
+      if (isRevoked && !(await this.tokens.read('hasNewPassword'))) throw error
       AppLogger.d('Try to refresh with login')
       await this.#renewWithLogin(signal).catch(loginError => {
         // If signing in failed because no password is stored, throw the error of the first attempt instead, which

@@ -9,6 +9,8 @@ const keys = {
   refreshToken: refreshTokenStorageKey,
   accessTokenExpiration: 'access_token_expiration',
   password: 'password',
+  /** Set if the user has changed their password on this phone since it got its tokens. */
+  hasNewPassword: 'has_new_password',
   userId: 'user_id',
   roles: 'roles',
   /** The address of the server for the user's region. */
