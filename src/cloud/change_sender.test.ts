@@ -223,3 +223,40 @@ it.each([
   expect(answers).toEqual([])
   state.next('resumed')
 })
+
+it.each([
+  ['has failed if the record never loads', ['dead', 'dead', 'dead', 'dead'], 'unreachable', 0],
+  ['has an unknown outcome if the record was sent once', [undefined, 'lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+  ['is repeated as a whole', [undefined, 'lost', gateway()], 'done', 2],
+] as const)('a change of a loaded record %s', async (_, given, end, times) => {
+  answers = [...given]
+  const sent = cloud.sendTogether(rename.path, async send => {
+    const loaded = await send(doneList)
+    await send({ ...rename, body: loaded.length })
+  })
+  const result = sent.then(
+    () => 'done',
+    error => error.kind,
+  )
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect([await result, done]).toEqual([end, ['0', '1'].slice(0, times)])
+})
+
+it('sends nothing after a sign-out, not even a change that was waiting for an earlier one', async () => {
+  const send = vi.fn()
+  answers = ['silent']
+  const changes = Promise.allSettled([
+    cloud.send(rename),
+    cloud.send(rename),
+    cloud.sendTogether(rename.path, ask => ask(doneList)),
+  ])
+  await vi.advanceTimersByTimeAsync(100)
+  cloud.endUserSession()
+  vi.stubGlobal('fetch', async (_: URL, { signal }: RequestInit) => {
+    signal?.throwIfAborted()
+    send()
+  })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect((await changes).map(({ status }) => status)).toEqual(Array(3).fill('rejected'))
+  expect(send).not.toHaveBeenCalled()
+})

@@ -24,17 +24,33 @@ export class ReliableApiCallSender {
   constructor(private readonly line: ServerConnectionMonitor) {}
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
-    if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
-    const key = keyOfThing(apiCall.path)
-    const previous = this.#latest.get(key)
-    const sent = previous
-      ? this.#after(previous, () => this.#untilClear(asRepeated(apiCall), ask, signal))
-      : this.#untilClear(apiCall, ask, signal)
-    const ended = Promise.allSettled([previous, sent]).then(() => {
-      if (this.#latest.get(key) === ended) this.#latest.delete(key)
-    })
-    this.#latest.set(key, ended)
-    return sent
+    const { ifOutcomeUnknown } = apiCall
+    if (ifOutcomeUnknown === 'repeat') return this.#sendInOrder(apiCall, () => ask(apiCall), signal)
+    return ifOutcomeUnknown ? this.#sendOnce(apiCall, ifOutcomeUnknown, ask, signal) : ask(apiCall)
+  }
+
+  /**
+   * Sends several requests as one idempotent change of the thing that `path` identifies. After a lost response, calls
+   * `sendAll` again.
+   */
+  async sendTogether<T>(
+    path: string,
+    sendAll: (send: ApiCallSender) => Promise<T>,
+    ask: ApiCallSender,
+    signal: AbortSignal,
+  ): Promise<T> {
+    let mayBeApplied = false
+    const send: ApiCallSender = apiCall => {
+      mayBeApplied ||= apiCall.method !== 'GET'
+      return ask(apiCall)
+    }
+    try {
+      return await this.#sendInOrder({ method: 'PATCH', path }, () => sendAll(send), signal)
+    } catch (error) {
+      // If the app could only load data, it's clear that nothing has changed.
+      const { kind, cause } = AppFailure.from(error)
+      throw kind === 'unclear' && !mayBeApplied ? cause : error
+    }
   }
 
   /**
@@ -43,6 +59,19 @@ export class ReliableApiCallSender {
    */
   flush(): void {
     this.#closing.next()
+  }
+
+  #sendInOrder<T>(apiCall: ApiCall<T>, send: () => Promise<T>, signal: AbortSignal): Promise<T> {
+    const key = keyOfThing(apiCall.path)
+    const previous = this.#latest.get(key)
+    const sent = previous
+      ? this.#after(previous, () => this.#repeat(asRepeated(apiCall), send, signal))
+      : this.#repeat(apiCall, send, signal)
+    const ended = Promise.allSettled([previous, sent]).then(() => {
+      if (this.#latest.get(key) === ended) this.#latest.delete(key)
+    })
+    this.#latest.set(key, ended)
+    return sent
   }
 
   /**
@@ -60,27 +89,36 @@ export class ReliableApiCallSender {
     return send()
   }
 
-  async #untilClear<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
+  async #sendOnce<T>(
+    apiCall: ApiCall<T>,
+    wasDone: ApiCallOutcomeCheck,
+    ask: ApiCallSender,
+    signal: AbortSignal,
+  ): Promise<T> {
     const hadNetwork = this.line.hasNetwork
     try {
       return await ask(apiCall)
     } catch (error) {
       const failure = AppFailure.from(error)
-      const { ifOutcomeUnknown } = apiCall
-      const mayBeApplied = isProbablyApplied(apiCall, failure)
-      if (!ifOutcomeUnknown || !(mayBeApplied || (isUnclear(failure) && hadNetwork))) throw failure
-      if (ifOutcomeUnknown === 'repeat' && isStuckUpload(apiCall, failure)) throw failure
-      if (typeof ifOutcomeUnknown === 'function')
-        return (await this.#checkOutcome(ifOutcomeUnknown, failure, ask, signal)) as T
-      return mayBeApplied ? (undefined as T) : this.#repeat(apiCall, failure, ask, signal)
+      if (!isProbablyApplied(apiCall, failure) && !(hadNetwork && isUnclear(failure))) throw failure
+      return (await this.#checkOutcome(wasDone, failure, ask, signal)) as T
     }
   }
 
-  async #repeat<T>(apiCall: ApiCall<T>, first: AppFailure, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
-    let last = first
+  /** Calls `send`, which sends an idempotent change, until the outcome is known. */
+  async #repeat<T>(apiCall: ApiCall<T>, send: () => Promise<T>, signal: AbortSignal): Promise<T> {
+    const hadNetwork = this.line.hasNetwork
+    let last: AppFailure
+    try {
+      return await send()
+    } catch (error) {
+      last = AppFailure.from(error)
+      if (isProbablyApplied(apiCall, last)) return undefined as T
+      if (!(hadNetwork && isUnclear(last)) || isStuckUpload(apiCall, last)) throw last
+    }
     for await (const _ of this.#tries(signal)) {
       try {
-        return await ask(apiCall)
+        return await send()
       } catch (error) {
         last = AppFailure.from(error)
         if (isProbablyApplied(asRepeated(apiCall), last)) return undefined as T

@@ -131,8 +131,23 @@ export class CloudProvider {
   send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
     const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
-    const ask: ApiCallSender = call => this.#clientOf(call).send(call, { signal: until })
+    const ask = this.#senderUntil(until)
     return apiCall.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(apiCall, ask, until) : ask(apiCall)
+  }
+
+  /**
+   * Sends several requests as one change. Use it to change a part of a record that the server only replaces as a whole:
+   * `sendAll` loads the record and saves it with the change. It waits for earlier changes of the thing that `path`
+   * identifies, which the loaded record then contains. After a lost response, `sendAll` is called again.
+   */
+  sendTogether<T>(path: string, sendAll: (send: ApiCallSender) => Promise<T>): Promise<T> {
+    const until = this.userSignal
+    const send = this.#senderUntil(until)
+    return this.isDemoMode ? sendAll(send) : this.#changes.sendTogether(path, sendAll, send, until)
+  }
+
+  #senderUntil(signal: AbortSignal): ApiCallSender {
+    return apiCall => this.#clientOf(apiCall).send(apiCall, { signal })
   }
 
   #clientOf({ host }: ApiCall<unknown>): HttpClient {

@@ -58,11 +58,12 @@ export class ProfileUseCase {
    * one to keep the other fields. The changed profile is shown at once and then loaded again.
    */
   async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
-    // Sent like a change, so that it waits for an earlier change that is still being retried.
-    const request = { ...getProfile(), ifOutcomeUnknown: 'repeat' } as const
-    const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(request)
-    const profile = { name, lastName, mobilePhone, ...changed }
-    await this.cloud.send(updateProfile(profile))
+    const profile = await this.cloud.sendTogether(getProfile().path, async send => {
+      const { name = '', lastName = '', mobilePhone = null } = await send(getProfile())
+      const merged = { name, lastName, mobilePhone, ...changed }
+      await send(updateProfile(merged))
+      return merged
+    })
     await this.#save(ProfileModel.parse({ ...this.#profile.value, ...profile }))
     // A request from before the change could return the old profile.
     this.#loader
