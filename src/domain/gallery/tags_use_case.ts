@@ -57,11 +57,13 @@ export class TagsUseCase {
    * phone may have added some.
    */
   async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
-    const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifOutcomeUnknown: 'repeat' } as const
-    const item = await this.cloud.send(request)
-    if (!item) throw new AppFailure('refused', 'The item no longer exists')
-    const tags = item.imageTags.filter(tag => tag.name !== name)
-    await this.cloud.send(updateImage({ imageGuid, deviceId, tags }, this.#version))
+    // With the path of `setTags`, so that adding and removing tags wait for each other.
+    await this.cloud.sendTogether(setTags([], []).path, async send => {
+      const item = await send(getMediaById({ imageGuid, deviceId }, this.#version))
+      if (!item) throw new AppFailure('refused', 'The item no longer exists')
+      const tags = item.imageTags.filter(tag => tag.name !== name)
+      await send(updateImage({ imageGuid, deviceId, tags }, this.#version))
+    })
     void this.load({ isChanged: true })
   }
 
