@@ -84,7 +84,7 @@ export class DeerProfileUseCase {
   #creationCount = 0
 
   constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly cloud: Pick<CloudProvider, 'send' | 'sendTogether'>,
     private readonly imageLoader: Pick<NetworkImageLoader, 'forget'>,
     private readonly objectUrls: Pick<ImageObjectUrlCache, 'forget'>,
   ) {}
@@ -134,13 +134,15 @@ export class DeerProfileUseCase {
     avatar: DeerAvatarChange,
   ): Promise<DeerProfileSaveResult> {
     const isNew = draft.id === undefined
-    const merged = await this.#mergeWithServer(draft, data)
-    if (draft.id === undefined) draft.id = await this.#create(draft, merged)
-    else await this.cloud.send(updateDeerProfile(draft.id, merged))
-    const { id, original } = draft
+    const { original } = draft
+    let savedData = data
+    if (draft.id === undefined) draft.id = await this.#create(draft, data)
+    else if (original) savedData = await this.#saveChangedFields(original, draft.changedFields, data)
+    else await this.cloud.send(updateDeerProfile(draft.id, data))
+    const { id } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, original?.avatarUrl) }
     const isAvatarRemoved = avatar === 'remove' && saved.avatar === 'done'
-    const change = { ...merged, ...(isAvatarRemoved && { avatarUrl: undefined }) }
+    const change = { ...savedData, ...(isAvatarRemoved && { avatarUrl: undefined }) }
     this.#saved.next({ id, change })
     const listed = this.#updateList(all => withChange(all, { id, change }))
     if (isNew) void listed.then(() => this.#removeDuplicates(id, draft))
@@ -154,20 +156,26 @@ export class DeerProfileUseCase {
   }
 
   /**
-   * Merges the user's changes with the server's current profile. The server replaces the whole profile, so changes by
-   * another phone would be lost otherwise.
+   * Merges the user's changes into the server's current profile. The server replaces the whole profile, so changes by
+   * another phone would be lost otherwise. Resolves to the merged profile.
    */
-  async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
-    if (!original) return data
+  async #saveChangedFields(
+    original: DeerDetailedProfile,
+    changedFields: Set<string>,
+    data: DeerProfileModificationData,
+  ): Promise<DeerProfileModificationData> {
     const initial = new Map<string, unknown>(
       Object.entries(getEditableFieldsOfDeerProfile(original, createCurrentSightingDateTime())),
     )
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
-    // If the connection fails, send this request again. Without the server's current profile, the user's changes
-    // couldn't be saved.
-    const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = getEditableFieldsOfDeerProfile(await this.cloud.send(request), createCurrentSightingDateTime())
-    return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
+    const changes = Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key)))
+    const request = getDeerProfile(original.deerProfileId)
+    return this.cloud.sendTogether(request.path, async send => {
+      const current = getEditableFieldsOfDeerProfile(await send(request), createCurrentSightingDateTime())
+      const merged = { ...current, ...changes }
+      await send(updateDeerProfile(original.deerProfileId, merged))
+      return merged
+    })
   }
 
   async #create(draft: DeerProfileDraft, data: DeerProfileModificationData): Promise<number> {

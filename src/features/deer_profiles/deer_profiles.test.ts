@@ -62,11 +62,9 @@ function setUp() {
     })
   })
   const pictures = { forget: vi.fn() }
-  return {
-    profiles,
-    sent,
-    useCase: new DeerProfileUseCase(new HttpClient(() => 'http://cloud'), pictures, pictures),
-  }
+  const client = new HttpClient(() => 'http://cloud')
+  const cloud = { send: client.send.bind(client), sendTogether: vi.fn() }
+  return { profiles, sent, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
 }
 
 it('creates one profile if the first response is lost and the user saves again', async () => {
@@ -102,7 +100,10 @@ function setUpShared({ isSentTwice = false } = {}) {
     }
   }
   const pictures = { forget: vi.fn() }
-  const cloud = { send: send as unknown as CloudProvider['send'] }
+  const cloud = {
+    send: send as unknown as CloudProvider['send'],
+    sendTogether: ((_, sendAll) => sendAll(cloud.send)) as CloudProvider['sendTogether'],
+  }
   return { crow, profiles, bodies, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
 }
 
