@@ -1,5 +1,5 @@
 import { deleteDB } from 'idb'
-import { NEVER } from 'rxjs'
+import { filter, firstValueFrom, NEVER } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -228,6 +228,26 @@ describe('deleting everything except some photos', () => {
     expect([gallery.items.length, gallery.selection.count]).toEqual([50, 300 - kept])
     await run(gallery).ended
     expect(cloud.photos.map(guidOf)).toEqual(wanted)
+  })
+
+  // Another phone can add a camera to a group that the gallery filters by.
+  it.each([
+    ['counts the photos', 3, 'count', 300],
+    ['loads the photos to keep', 120, 'load', 300],
+    ['deletes the newer ones', 120, 'delete', 170],
+  ] as const)('keeps unloaded photos if the filter changes while the app %s', async (_, kept, moment, left) => {
+    const gallery = await openWith(250)
+    gallery.selection.toggleAll()
+    for (const item of gallery.items.slice(100, 100 + kept)) gallery.selection.toggle(item)
+    await gallery.refresh()
+    const changeFilter = () => gallery.setFilter({ ...unrestrictedGalleryFilter, onlyHq: true })
+    if (moment === 'delete') cloud.before = { 0: changeFilter }
+    const { ended } = run(gallery)
+    const result = expect(ended).rejects.toMatchObject({ kind: 'unexpected' })
+    if (moment === 'load') await firstValueFrom(gallery.paging.pipe(filter(state => state === 'loading')))
+    if (moment !== 'delete') changeFilter()
+    await result
+    expect(cloud.photos).toHaveLength(left)
   })
 
   it('deletes nothing by position if positions have shifted', async () => {

@@ -14,7 +14,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { isGalleryItemActionAllowed, isMediaUploadedAfterTime } from './gallery_selection'
+import { type GallerySelectionState, isGalleryItemActionAllowed, isMediaUploadedAfterTime } from './gallery_selection'
 import type { MediaBatchOperation } from './media_batch_operation'
 
 /** The maximum number of media that a request can exclude from deletion. */
@@ -52,9 +52,12 @@ export class MediaDeletionUseCase {
     }
   }
 
-  /** Deletes the selected media of a gallery. Rejects if a batch fails. The batches before it stay deleted. */
+  /**
+   * Deletes the selected media of a gallery. Rejects if a batch fails. The batches before it stay deleted. Also rejects
+   * if the gallery's filter has changed since the user was asked, which ends the selection.
+   */
   async deleteChosen(gallery: GalleryBloc, operation: MediaBatchOperation): Promise<void> {
-    const { allUploadedUntil } = gallery.selection.chosen.value ?? {}
+    const { allUploadedUntil } = requireSelection(gallery)
     if (allUploadedUntil !== undefined && gallery.paging.value !== 'complete') {
       await this.#deleteAllBut(gallery, allUploadedUntil, operation)
     } else {
@@ -79,11 +82,13 @@ export class MediaDeletionUseCase {
     return count
   }
 
-  /** Counts the selected media that the server still has and that the user may delete. */
+  /**
+   * Counts the selected media that the server still has and that the user may delete. Rejects if the selection has ended.
+   */
   async countRemaining(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
-    const { allUploadedUntil, toggledGuids } = gallery.selection.chosen.value ?? {}
+    const { allUploadedUntil, toggledGuids } = requireSelection(gallery)
     const chosen = gallery.selection.items
-    if (allUploadedUntil === undefined || !toggledGuids) return chosen.length
+    if (allUploadedUntil === undefined) return chosen.length
     const { request, isListed } = this.#createDeletionRequest(gallery, allUploadedUntil)
     const isKept = (guid: string) => {
       const item = gallery.itemAt(gallery.indexOf(guid))
@@ -113,6 +118,7 @@ export class MediaDeletionUseCase {
     if ((await this.countRemaining(gallery, signal)) > operation.status.value.total)
       throw new AppFailure('unexpected', 'There are more media than the user was told')
     if (operation.isCancelled) return
+    requireSelection(gallery)
     const findKept = () => {
       const selected = new Set(gallery.selection.items)
       return gallery.items.filter(item => !selected.has(item) && isListed(item))
@@ -131,6 +137,7 @@ export class MediaDeletionUseCase {
       await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, signal))
       if (operation.isCancelled) return
       await this.cloud.verifyPosition({ ...request, skipCount: kept.length - 1, takeCount: 1 }, kept.at(-1), signal)
+      requireSelection(gallery)
       await this.cloud.deleteMatching({ ...request, skipCount: kept.length }, signal)
     }
     operation.advance(operation.status.value.total)
@@ -166,6 +173,16 @@ export class MediaDeletionUseCase {
 function findUnloadedExcludedGuids({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))
   return [...(selection.chosen.value?.toggledGuids ?? [])].filter(guid => !loaded.has(guid))
+}
+
+/**
+ * Returns the selection. Rejects if it has ended because the gallery's filter has changed, for example because another
+ * phone has changed a group. It's then unknown which items to keep, and the group may have got a camera whose photos the
+ * user has never seen.
+ */
+function requireSelection({ selection }: GalleryBloc): GallerySelectionState {
+  if (selection.chosen.value) return selection.chosen.value
+  throw new AppFailure('unexpected', 'The selection has ended')
 }
 
 /**

@@ -60,13 +60,13 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const goesBeyondList = selection.count > selection.items.length
       const work = deletion.deleteChosen(gallery, operation)
       const failure = await showBatchOperationProgress(feedback, bulkMediaActionTexts.deleting, operation, work)
-      const { isCancelled, total } = operation.status.value
+      const { isCancelled, total, processed } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
       // Count the photos that are left. A failed request may have deleted some, and a successful one may have skipped
       // some.
       const counted = await deletion.countRemaining(gallery).catch(() => undefined)
-      const left = counted ?? (isDone ? 0 : remaining)
+      const left = counted ?? (isDone ? 0 : total - processed)
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
@@ -77,7 +77,9 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const isUnclear = failure?.kind === 'unclear' && !isConfirmed
       const media = selection.countMedia(left)
       const title = isUnclear ? bulkMediaActionTexts.maybeDeleted(media) : bulkMediaActionTexts.notDeleted(media)
-      if (!isStillHere()) return feedback.showMessage(title, { type: 'error', force: true })
+      // The selection ends if another phone changes a group that the gallery filters by.
+      if (!isStillHere() || !selection.chosen.value)
+        return feedback.showMessage(`${title}.`, { type: 'error', force: true })
       const isWanted = await feedback.dialog(ConfirmationDialog, {
         title,
         message: isUnclear
