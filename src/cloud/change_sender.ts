@@ -67,7 +67,7 @@ export class ReliableApiCallSender {
     const sent = previous
       ? this.#after(previous, () => this.#repeat(asRepeated(apiCall), send, signal))
       : this.#repeat(apiCall, send, signal)
-    const ended = Promise.allSettled([previous, sent]).then(() => {
+    const ended = Promise.allSettled([sent]).then(() => {
       if (this.#latest.get(key) === ended) this.#latest.delete(key)
     })
     this.#latest.set(key, ended)
