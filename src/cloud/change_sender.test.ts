@@ -242,6 +242,21 @@ it.each([
   expect([await result, done]).toEqual([end, ['0', '1'].slice(0, times)])
 })
 
+it('loads a record only after an earlier change of it has ended, even if the app is paused', async () => {
+  answers = ['dead']
+  const older = cloud.send({ ...rename, body: 'old' })
+  const newer = cloud.sendTogether(rename.path, async send => {
+    const loaded = await send(doneList)
+    await send({ ...rename, body: loaded })
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([older, newer])
+  expect(done).toEqual(['"old"', JSON.stringify(['"old"'])])
+  state.next('resumed')
+})
+
 it('sends nothing after a sign-out, not even a change that was waiting for an earlier one', async () => {
   const send = vi.fn()
   answers = ['silent']

@@ -25,8 +25,14 @@ export class ReliableApiCallSender {
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     const { ifOutcomeUnknown } = apiCall
-    if (ifOutcomeUnknown === 'repeat') return this.#sendInOrder(apiCall, () => ask(apiCall), signal)
-    return ifOutcomeUnknown ? this.#sendOnce(apiCall, ifOutcomeUnknown, ask, signal) : ask(apiCall)
+    if (ifOutcomeUnknown !== 'repeat')
+      return ifOutcomeUnknown ? this.#sendOnce(apiCall, ifOutcomeUnknown, ask, signal) : ask(apiCall)
+    const send = () => ask(apiCall)
+    return this.#enqueue(apiCall.path, previous =>
+      previous
+        ? this.#after(previous, () => this.#repeat(asRepeated(apiCall), send, signal))
+        : this.#repeat(apiCall, send, signal),
+    )
   }
 
   /**
@@ -45,7 +51,11 @@ export class ReliableApiCallSender {
       return ask(apiCall)
     }
     try {
-      return await this.#sendInOrder({ method: 'PATCH', path }, () => sendAll(send), signal)
+      return await this.#enqueue(path, async previous => {
+        // Wait even if the app may be closed: `sendAll` could load the record without a previous change, and undo it.
+        await previous
+        return this.#repeat({ method: 'PATCH', path }, () => sendAll(send), signal)
+      })
     } catch (error) {
       // If the app could only load data, it's clear that nothing has changed.
       const { kind, cause } = AppFailure.from(error)
@@ -54,19 +64,17 @@ export class ReliableApiCallSender {
   }
 
   /**
-   * Immediately sends all changes that are waiting for a previous one. Call this when the app may be closed, since the
-   * waiting changes would be lost then.
+   * Immediately sends the changes that are waiting for a previous one, except those of `sendTogether`. Call this when the
+   * app may be closed, since the waiting changes would be lost then.
    */
   flush(): void {
     this.#closing.next()
   }
 
-  #sendInOrder<T>(apiCall: ApiCall<T>, send: () => Promise<T>, signal: AbortSignal): Promise<T> {
-    const key = keyOfThing(apiCall.path)
-    const previous = this.#latest.get(key)
-    const sent = previous
-      ? this.#after(previous, () => this.#repeat(asRepeated(apiCall), send, signal))
-      : this.#repeat(apiCall, send, signal)
+  /** Calls `start` with the previous change of the same thing, if it hasn't ended. The next change waits for this one. */
+  #enqueue<T>(path: string, start: (previous: Promise<unknown> | undefined) => Promise<T>): Promise<T> {
+    const key = keyOfThing(path)
+    const sent = start(this.#latest.get(key))
     const ended = Promise.allSettled([sent]).then(() => {
       if (this.#latest.get(key) === ended) this.#latest.delete(key)
     })

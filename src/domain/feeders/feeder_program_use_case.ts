@@ -22,13 +22,6 @@ const cachedPrograms = defineUserPreference(
   undefined,
 )
 
-/** The user's changes of a feeding time, from the first request until all of them have ended. */
-interface UnsavedTimeSlotChanges {
-  /** The changed fields, oldest change first. Without the changes that have failed. */
-  readonly changes: Set<Partial<FeederProgramTimeSlot>>
-  pendingCount: number
-}
-
 const freshForMs = 60_000
 const joinLimitMs = 15_000
 
@@ -46,14 +39,12 @@ export class FeederProgramUseCase {
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
   readonly #disposables = new DisposableResources()
-  /** Changes that are being sent, by the ID of the feeding time. */
-  readonly #unsavedChanges = new Map<string, UnsavedTimeSlotChanges>()
   /** Resolves when the last search for duplicates has ended. Two at once would delete each other's program. */
   #cleanup = Promise.resolve()
   readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
-    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly cloud: Pick<CloudProvider, 'send' | 'sendTogether'>,
     preferences: PreferenceStore,
   ) {
     const cached = preferences.of(cachedPrograms).value
@@ -191,20 +182,21 @@ export class FeederProgramUseCase {
    */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
-    await this.#saveChangedFields(id, opened ? getChangedFields(slot, opened) : slot, async changes => {
-      const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
+    const save = (changed: FeederProgramTimeSlot) => apiCalls.updateTimeSlot(programId, id, changed)
+    const changes = opened ? getChangedFields(slot, opened) : slot
+    const saved = await this.cloud.sendTogether(save(slot).path, async send => {
+      const program = (await send(apiCalls.getFeederPrograms())).find(each => each.id === programId)
       const current = program?.timeSlots.find(each => each.id === id) ?? slot
-      const merged: FeederProgramTimeSlot = Object.assign({}, current, ...changes)
-      await this.cloud.send(apiCalls.updateTimeSlot(programId, id, merged))
-      this.#changeSlot(programId, id, () => merged)
+      const merged = { ...current, ...changes }
+      await send(save(merged))
+      return merged
     })
+    this.#changeSlot(programId, id, () => saved)
   }
 
   async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
-    await this.#saveChangedFields(slotId, { isEnabled }, async () => {
-      await this.cloud.send(apiCalls.enableTimeSlot(programId, slotId, isEnabled))
-      this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
-    })
+    await this.cloud.send(apiCalls.enableTimeSlot(programId, slotId, isEnabled))
+    this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
   }
 
   async deleteTimeSlot(programId: number, slotId: string): Promise<void> {
@@ -214,30 +206,6 @@ export class FeederProgramUseCase {
 
   dispose(): void {
     this.#disposables.dispose()
-  }
-
-  /**
-   * Calls `save`. Its argument contains these and all other unsaved changes of the feeding time, also those that are made
-   * later. An edit needs them, because it sends all fields, and the server may have returned their old values.
-   */
-  async #saveChangedFields(
-    slotId: string,
-    fields: Partial<FeederProgramTimeSlot>,
-    save: (changes: UnsavedTimeSlotChanges['changes']) => Promise<void>,
-  ): Promise<void> {
-    const unsaved = this.#unsavedChanges.get(slotId) ?? { changes: new Set(), pendingCount: 0 }
-    this.#unsavedChanges.set(slotId, unsaved)
-    unsaved.changes.add(fields)
-    unsaved.pendingCount++
-    try {
-      await save(unsaved.changes)
-    } catch (error) {
-      // The user is told that this change wasn't saved, so the next edit mustn't contain it.
-      unsaved.changes.delete(fields)
-      throw error
-    } finally {
-      if (--unsaved.pendingCount === 0) this.#unsavedChanges.delete(slotId)
-    }
   }
 
   /** Loads the programs without updating the list. */

@@ -2,11 +2,16 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall, ApiCallOutcomeCheck } from '../../../cloud/api_call'
 import { addTimeSlot } from '../../../cloud/api_calls/feeder_programs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
+import {
+  type FeederProgramModel,
+  type FeederProgramTimeSlot,
+  serializeFeederTimeSlot,
+} from '../../../models/feeders/feeder_program'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createLocalCamerasUseCaseForTests } from '../../../testing/test_local_cameras'
 import { feedingProgramRoute } from '../feeders_routes'
@@ -73,7 +78,8 @@ beforeEach(async () => {
   stored = [program(5, [dusk('a'), dusk('b')])]
   devices = createLocalCamerasUseCaseForTests()
   devices.cameras.setCached([feederWithoutLocation])
-  programs = new FeederProgramUseCase({ send } as never, createInMemoryPreferenceStore())
+  const sendTogether = (_: string, sendAll: (sendEach: typeof send) => unknown) => sendAll(send)
+  programs = new FeederProgramUseCase({ send, sendTogether } as never, createInMemoryPreferenceStore())
   await programs.loadFeederPrograms()
   bloc = new FeederProgramBloc(programs, devices, feedback as never, { push: vi.fn(), pages } as never)
 })
@@ -220,39 +226,44 @@ it('keeps a feeding time off that another phone has turned off meanwhile', async
   expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false, hours: 12 })
 })
 
-it.each([
-  ['while the request to turn it off is stuck', 'off'],
-  ['and turned off while the server’s old version is still loading', 'load'],
-] as const)('keeps a feeding time off that is edited %s', async (_, slow) => {
-  const opened = program(5, [slot('a')])
-  stored = [opened]
-  let respond = (_: unknown) => {}
-  send.mockImplementationOnce(() => new Promise(resolve => (respond = resolve)))
-  const turnOff = () => bloc.enableTimeSlot(opened, slot('a'), false)
-  const edit = () => bloc.saveTimeSlot(opened, slot('a', { duration: 20 }))
-  const changes = slow === 'off' ? [turnOff(), edit()] : [edit(), turnOff()]
-  await changes[1]
-  respond([opened])
-  expect(await Promise.all(changes)).toEqual([true, true])
-  const sent = send.mock.calls.find(([{ path }]) => path.endsWith('/timeslot/a'))
-  expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false })
-})
+describe('if the user changes a feeding time again before the first change is saved', () => {
+  const opened = program(5, [slot('7')])
+  const turnOff = () => bloc.enableTimeSlot(opened, slot('7'), false)
+  const edit = (change: Partial<FeederProgramTimeSlot>) => bloc.saveTimeSlot(opened, slot('7', change))
+  const longer = () => edit({ duration: 20 })
+  const faster = () => edit({ speed: 'high' })
 
-it('doesn’t save a failed change together with the next one', async () => {
-  const opened = program(5, [slot('a')])
-  stored = [opened]
-  let respond = (_: unknown) => {}
-  send.mockImplementationOnce(() => new Promise(resolve => (respond = resolve)))
-  const turnedOff = bloc.enableTimeSlot(opened, slot('a'), false)
-  send.mockRejectedValueOnce(new AppFailure('unreachable', 'on purpose'))
-  expect(await bloc.saveTimeSlot(opened, slot('a', { duration: 20 }))).toBe(false)
-  expect(await bloc.saveTimeSlot(opened, slot('a', { speed: 'high' }))).toBe(true)
-  respond(undefined)
-  expect(await turnedOff).toBe(true)
-  expect(send.mock.calls.find(([{ path }]) => path.endsWith('/timeslot/a'))?.[0].body).toMatchObject({
-    duration: 8,
-    speed: 'Fast',
-    isEnabled: false,
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  it.each([
+    ['the request to turn it off', 'PATCH', undefined, [turnOff, longer], { duration: 20, isEnabled: false }],
+    ['loading it for an edit', 'GET', undefined, [longer, turnOff], { duration: 20, isEnabled: false }],
+    ['loading it for another edit', 'GET', undefined, [longer, faster], { duration: 20, speed: 'Fast' }],
+    ['an edit that the server refuses', 'PATCH', 400, [longer, faster], { duration: 8, speed: 'Fast' }],
+  ])('saves all accepted changes: %s fails at first', async (_, method, status, changes, expected) => {
+    let saved: object = serializeFeederTimeSlot(slot('7'))
+    let hasFailed = false
+    vi.stubGlobal('fetch', async ({ pathname }: URL, request: RequestInit) => {
+      if (request.method === method && !hasFailed) {
+        hasFailed = true
+        if (status) return Response.json({ errors: [{ code: 'NotAllowed' }] }, { status })
+        throw new TypeError('Failed to fetch')
+      }
+      if (pathname.endsWith('/enable')) saved = { ...saved, isEnabled: false }
+      else if (request.method === 'PATCH') saved = JSON.parse(String(request.body))
+      return Response.json([{ ...opened, timeSlots: [saved] }])
+    })
+    const useCase = new FeederProgramUseCase(new CloudProvider([]), createInMemoryPreferenceStore())
+    bloc = new FeederProgramBloc(useCase, devices, feedback as never, { push: vi.fn(), pages } as never)
+    const results = changes.map(change => change())
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(await Promise.all(results)).toEqual([status === undefined, true])
+    expect(saved).toMatchObject(expected)
+    useCase.dispose()
   })
 })
 
