@@ -282,6 +282,17 @@ it.each([
   expect(gallery.imageLists.value.data?.loadedUntil).toBe(until)
 })
 
+it('excludes a photo that a camera delivers after everything was selected, even if the list is reloaded', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  gallery.selection.toggleAll()
+  const late = { ...photo(3), imageGuid: 'late', uploadedTime: photo(121).uploadedTime }
+  cloud.photos = cloud.photos.toSpliced(-3, 0, late)
+  await gallery.refresh({ isPull: true })
+  await vi.waitFor(() => expect(gallery.imageLists.value.data?.loadedUntil).toBe(late.uploadedTime))
+  expect(gallery.selection.chosen.value?.allUploadedUntil).toBe(photo(120).uploadedTime)
+})
+
 it.each([
   [false, undefined],
   [true, 120],

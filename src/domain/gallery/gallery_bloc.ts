@@ -313,11 +313,12 @@ export class GalleryBloc {
       this.#renewedAt.clear()
       // If the list has expired again, it may have been rearranged during this load.
       if (!this.#isExpired.value) this.#isRearranged = false
+      const wasAllSelected = this.selection.chosen.value?.allUploadedUntil !== undefined
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? requestedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
-        this.#extendLoadedUntil(last)
+        this.#extendLoadedUntil(last, wasAllSelected)
         // Only mark photos in an unfiltered list, because `newCounts` includes photos that the filter hides.
         if (!isFiltered(filter)) this.newMarks.markLatestUploads(last, newCounts)
       })
@@ -452,15 +453,16 @@ export class GalleryBloc {
 
   /**
    * Sets `loadedUntil` to the time of the latest upload, unless a new photo is missing in the list. Only uploads
-   * after `loadedUntil` are reported as new, so the missing photo would never be reported.
+   * after `loadedUntil` are reported as new, so the missing photo would never be reported. If everything was selected
+   * before the list was loaded, the selection stays as it was: the photo may have arrived since.
    */
-  #extendLoadedUntil(last: GalleryItemModel): void {
+  #extendLoadedUntil(last: GalleryItemModel, wasAllSelected: boolean): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
     const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
     if (!loadedUntil || !last.uploadedTime || isMissing || !isMediaUploadedAfterTime(last, loadedUntil)) return
     this.#list.setLoadedUntil(last.uploadedTime)
-    this.selection.extendAll(last.uploadedTime, loadedUntil)
+    if (!wasAllSelected) this.selection.extendAll(last.uploadedTime, loadedUntil)
   }
 
   async #loadTotal(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<void> {
