@@ -167,3 +167,32 @@ test('adds a new tag to several photos at once, except one that another phone ha
   await page.getByTestId('gallery_page_tags').click()
   await expect(page.getByText('Old Crooked Horn')).toBeVisible()
 })
+
+for (const how of ['with “select all”', 'one by one']) {
+  test(`shows what else is in the trash if another phone has restored all photos that were selected ${how}`, async ({
+    page,
+    localCloud,
+  }) => {
+    await cloud.setFlag('deleted_media', true)
+    const phone = await otherPhone(localCloud.url, accounts.cabin)
+    const { images } = await phone('POST', '/api/v6/file-manager/images-list', { takeCount: 3 })
+    const [first, second, later] = images.map(({ imageGuid }: { imageGuid: string }) => imageGuid)
+    const remove = (...guids: string[]) => phone('DELETE', '/api/v1/file-manager/images', guids)
+    await phone('DELETE', '/api/v1/file-manager/trash/all', { exceptGuids: null })
+    await remove(first, second)
+    await signIn(page, accounts.cabin)
+    await page.getByTestId('profile_tab').click()
+    await page.getByTestId('account_deleted_media').click()
+    await tileOf(page, first).click()
+    const isAll = how === 'with “select all”'
+    if (isAll) await page.getByTestId('gallery_page_choose_all').click()
+    else await tileOf(page, second).click()
+    const ids = images.slice(0, 2).map(({ imageGuid, deviceId }: Record<string, unknown>) => ({ imageGuid, deviceId }))
+    await phone('POST', '/api/v1/file-manager/trash/restore', ids)
+    await remove(later)
+    await page.getByRole('button', { name: 'Restore' }).click()
+    if (!isAll) await page.getByRole('dialog').getByRole('button', { name: 'Restore' }).click()
+    await expect(tileOf(page, later)).toBeVisible({ timeout: 8000 })
+    await expect(page.getByRole('button', { name: 'Restore' })).toBeHidden()
+  })
+}

@@ -46,6 +46,15 @@ export function useTrashActions(trash: TrashBloc) {
   return useMemo(() => {
     const { selection } = trash
 
+    /**
+     * Ends the selection. If the list is empty now, reloads it, since another phone may have deleted photos meanwhile.
+     * Not earlier: after "select all", they would be selected, too.
+     */
+    const endSelection = () => {
+      selection.end()
+      if (trash.lists.value.data?.items.length === 0) void trash.load()
+    }
+
     const runAll = async (action: keyof typeof actionTexts) => {
       const { running, done, left, maybeDone } = actionTexts[action]
       let chosen = selection.countMedia()
@@ -64,7 +73,7 @@ export function useTrashActions(trash: TrashBloc) {
           return void trash.load()
         }
         if (count === 0) {
-          selection.end()
+          endSelection()
           return feedback.showMessage(done(chosen), { type: 'successful' })
         }
         AppLogger.e('TrashBloc: operation failed', failure)
@@ -94,7 +103,7 @@ export function useTrashActions(trash: TrashBloc) {
         if (leftOut.length > 0) feedback.showMessage(texts.protectedLeftOut(leftOut))
         else if (selection.count === 0) {
           feedback.showMessage(texts.deletedMediaNotFound, { type: 'error' })
-          selection.end()
+          endSelection()
         }
         return leftOut.length === 0 && selection.count > 0
       } catch (error) {
