@@ -40,8 +40,9 @@ export const cloud = {
   revoke: () => control('POST', 'revoke'),
   /** Sets how many milliseconds a simulated device takes for one step of an action, such as waking up. */
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
-  /** Sets how many milliseconds the bank takes for a charge. */
-  setBankPace: (durationMs: number) => control('PUT', 'bank-pace', durationMs),
+  /** Makes all charges wait for the bank until `resumeBank` is called. */
+  pauseBank: () => control('PUT', 'bank-paused', true),
+  resumeBank: () => control('PUT', 'bank-paused', false),
   /** Sets the status events that a device reports from now on, by the server's names, such as "SdCardNotMounted". */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),

@@ -58,7 +58,7 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
   test(`charges ${name} once, although the app is ended while the bank works`, async ({ browserOnDisk }) => {
     const countRequests = async () => (await cloud.requests()).filter(each => each.includes(request)).length
     await cloud.setWallet(user, ['4471'])
-    await cloud.setBankPace(25_000)
+    await cloud.pauseBank()
     const page = await browserOnDisk.start()
     await signIn(page, user)
     await choose(page)
@@ -71,26 +71,25 @@ for (const [name, { choose, request, result }] of Object.entries(purchases)) {
     await openApp(restarted)
     await choose(restarted)
     await expect(restarted.getByRole('heading', { name: 'Checking your last payment' })).toBeVisible()
-    // The app may only notice the result 8 seconds after the bank is done.
-    await expect(restarted.getByText(result)).toBeVisible({ timeout: 60_000 })
+    await cloud.resumeBank()
+    await expect(restarted.getByText(result)).toBeVisible()
     expect(await cloud.charges()).toHaveLength(1)
   })
 }
 
 test('reports the result of a bill that was being paid when the app was ended', async ({ browserOnDisk }) => {
   await cloud.setWallet(user, ['4471'], 8)
-  // The app checks the bill at growing intervals. With a slower bank, it may only notice the payment after the time
-  // that this test waits for a message.
-  await cloud.setBankPace(20_000)
+  await cloud.pauseBank()
   const page = await browserOnDisk.start()
   await signIn(page, user)
   await page.getByRole('button', { name: 'Pay $8' }).tap()
-  await expect.poll(async () => (await cloud.requests()).at(-1)).toContain('repay-arrears')
+  await expect.poll(cloud.requests).toContain('POST /api/v4/subscription-management/repay-arrears')
   await browserOnDisk.kill()
 
   const restarted = await browserOnDisk.start()
   await openApp(restarted)
   await expect(restarted.getByRole('heading', { name: 'Paying your bill…' })).toBeVisible()
+  await cloud.resumeBank()
   await expect(restarted.getByText('Your bill is paid')).toBeVisible()
   await expect(restarted.getByTestId('camerasPage-list-container')).toBeVisible()
   expect(await cloud.charges()).toHaveLength(1)

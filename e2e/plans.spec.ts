@@ -144,12 +144,13 @@ test('asks for confirmation if the price has risen, and charges once on a double
 
 test('charges a plan once although the browser sends the payment again by itself', async ({ page }) => {
   await chooseUnlimited(page, '4471')
-  await cloud.setBankPace(2000)
+  await cloud.pauseBank()
   const order = 'PUT /api/v2/subscription-management/camera-subscriptions'
   await cloud.break({ match: order, line: 'resent', times: 1 })
   const price = await pay(page)
+  await expect.poll(async () => (await cloud.requests()).filter(request => request === order)).toHaveLength(2)
+  await cloud.resumeBank()
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
-  expect((await cloud.requests()).filter(request => request === order)).toHaveLength(2)
   expect(await amounts()).toEqual([price])
 })
 
@@ -330,13 +331,14 @@ test('charges nothing if another bill becomes due before the user pays the shown
 
 test('doesn’t offer to pay a bill again that is being paid', async ({ page }) => {
   await cloud.setWallet(user, ['4471'], 8)
-  await cloud.setBankPace(17_000)
+  await cloud.pauseBank()
   await signIn(page, user)
   await page.getByRole('button', { name: 'Pay $8' }).tap()
   await expect(page.getByText('Paying your bill. Your bank may take a minute')).toBeVisible()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
   await expect(page.getByRole('heading', { name: 'Paying your bill…' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Pay $8' })).toBeHidden()
+  await cloud.resumeBank()
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
   expect(await amounts()).toEqual([8])
@@ -344,21 +346,23 @@ test('doesn’t offer to pay a bill again that is being paid', async ({ page }) 
 
 test('reports a card that the bank declines late', async ({ page }) => {
   await chooseUnlimited(page, '0003')
-  await cloud.setBankPace(17_000)
+  await cloud.pauseBank()
   await pay(page)
   await expect(page.getByText('No answer has come yet')).toBeVisible()
+  await cloud.resumeBank()
   await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   expect(await amounts()).toEqual([])
 })
 
 test('updates the billing history after a payment for which the user didn’t wait', async ({ page }) => {
-  await cloud.setBankPace(8000)
+  await cloud.pauseBank()
   await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_billing_history').tap()
   await expect(page.getByText('You owe $8.00')).toBeVisible()
   await page.getByTestId('payDebt').tap()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await cloud.resumeBank()
   await expect(page.getByText('Your bill is paid')).toBeVisible()
   await expect(page.getByText('You owe')).toBeHidden()
   await expect(page.getByText('Not paid')).toBeHidden()

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../src/cloud/api_call'
 import { getCameras } from '../src/cloud/api_calls/devices'
 import { repayArrears } from '../src/cloud/api_calls/payment_cards'
@@ -20,7 +20,7 @@ beforeEach(async () => {
   await cloud.control('POST', 'reset')
   const { email } = accounts.cabin
   await cloud.control('PUT', 'wallet', { email, arrears: 8, cards: [{ cardId: paymentCardId }] })
-  await cloud.control('PUT', 'bank-pace', 100)
+  await cloud.control('PUT', 'bank-paused', true)
   client.accessToken = undefined
   client.accessToken = (await client.send(login(email, password))).accessToken
   const cameras = await client.send(getCameras())
@@ -46,7 +46,13 @@ it.each<[string, (device: string) => ApiCall<unknown>]>([
   ['a single video', device => requestOnDemand(device, 'video', true)],
 ])('charges %s once if the same request arrives twice at the same time', async (_, createApiCall) => {
   const apiCall = createApiCall(devices[0] ?? '')
-  const [first] = await Promise.allSettled([client.send(apiCall), client.send(apiCall)])
+  const responses = Promise.allSettled([client.send(apiCall), client.send(apiCall)])
+  await vi.waitFor(async () => {
+    const requests: string[] = await (await cloud.control('GET', 'requests')).json()
+    expect(requests.filter(request => request === `${apiCall.method} ${apiCall.path}`)).toHaveLength(2)
+  })
+  await cloud.control('PUT', 'bank-paused', false)
+  const [first] = await responses
   expect(first.status).toBe('fulfilled')
   expect(await (await cloud.control('GET', 'charges')).json()).toHaveLength(1)
 })

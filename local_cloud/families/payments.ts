@@ -102,9 +102,9 @@ export default {
     paymentsOf(call).markUp = Number(call.body)
     return ok()
   },
-  /** Sets how many milliseconds the bank takes for a charge. */
-  'PUT /control/bank-pace': call => {
-    paymentsOf(call).bankMs = Number(call.body)
+  /** Makes the bank leave charges unanswered until it's set to false. */
+  'PUT /control/bank-paused': call => {
+    paymentsOf(call).isBankPaused.next(call.body === true)
     return ok()
   },
   /** Sets the payment cards or the unpaid amount of a user, as in {"email": "walt@example.com", "arrears": 8}. */

@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { type Call, ownState } from '../family'
 import { marketOf } from '../world/plan_catalog'
 import type { User } from '../world/user'
@@ -45,8 +46,8 @@ interface PaymentData {
   readonly wallets: Map<string, Wallet>
   readonly charges: Charge[]
   markUp: number
-  /** Milliseconds that the bank takes for a charge. */
-  bankMs: number
+  /** While this is true, the bank doesn't answer, so all charges wait. */
+  readonly isBankPaused: BehaviorSubject<boolean>
   /** Names of devices that come with a promo code for free live view. */
   readonly gifts: Set<string>
 }
@@ -74,7 +75,7 @@ export const paymentsOf = ownState((): PaymentData => {
     ]),
     charges: [],
     markUp: 0,
-    bankMs: 0,
+    isBankPaused: new BehaviorSubject(false),
     gifts: new Set(),
   }
 })
