@@ -368,6 +368,20 @@ test('updates the billing history after a payment for which the user didn’t wa
   await expect(page.getByText('Not paid')).toBeHidden()
 })
 
+test('lets the user load the ways to pay again if they didn’t load', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  // The bill becomes due after the app has found out that nothing is owed.
+  await cloud.setWallet(user, ['4471'], 8)
+  await cloud.break({ match: 'check-payment-status', status: 500 })
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_billing_history').tap()
+  await expect(page.getByText('The ways to pay didn’t load')).toBeVisible()
+  await cloud.mend()
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByRole('button', { name: 'Pay $8.00' })).toBeVisible()
+})
+
 test('says that a new card will be listed later if the user stops waiting for it', async ({ page }) => {
   await cloud.setPace(60_000)
   await chooseUnlimited(page, '4471')

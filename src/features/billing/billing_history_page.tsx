@@ -60,7 +60,7 @@ export default function BillingHistoryPage() {
       throw error
     }
   })
-  const { data: debt } = useUnpaidDebt()
+  const { data: debt, status: debtStatus } = useUnpaidDebt()
   const payWithNewCard = useNewDefaultCardPayment()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const wasPaying = useRef(isPaying)
@@ -101,7 +101,7 @@ export default function BillingHistoryPage() {
             <p className={`${styles.balance} ${text.titleMedium}`} {...getTestIdAttributes('billingHistory_balance')}>
               {balanceText(getUnpaidBalance(data))}
             </p>
-            {debt?.isOwed && (
+            {(debt?.isOwed || (debtStatus !== 'ready' && isOwed(getUnpaidBalance(data)))) && (
               <div className={styles.debt}>
                 <PayDebtButtons formatAmount={formatMoneyWithCents} onOtherCard={() => void payWithOtherCard()} />
               </div>
@@ -123,6 +123,8 @@ export default function BillingHistoryPage() {
     </PageFrame>
   )
 }
+
+const isOwed = (balance: number): boolean => balance > 0 && !isSameMoney(balance, 0)
 
 function balanceText(owed: number): string {
   if (isSameMoney(owed, 0)) return texts.nothingOwed

@@ -8,6 +8,8 @@ import { type CardModel, getPaymentCardName } from '../../models/plans/payment_c
 import text from '../../theme/text.module.css'
 import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../frames/confirmation_dialog'
+import { CommonErrorWidget } from '../states/loadable_view'
+import { CenteredLoadingSpinner } from '../states/placeholders_and_shimmering_skeletons'
 import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
@@ -104,11 +106,16 @@ export function PayDebtButtons({
   onOtherCard,
   formatAmount = formatMoney,
 }: PayDebtButtonsProps) {
-  const { data: debt } = useUnpaidDebt()
-  const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
+  const debts = useDependency(UnpaidBillsUseCase)
+  const { data: debt, status } = useUnpaidDebt()
+  const isPaying = useObservableValue(debts.isPaying)
   const pay = useDebtPayment()
   if (isPaying) return <DebtPaymentProgress />
-  if (!debt) return null
+  // If nothing was owed at the last successful request, the amount and the card of the new bill aren't known yet.
+  if (!debt || (status !== 'ready' && !debt.isOwed)) {
+    if (status === 'loading') return <CenteredLoadingSpinner />
+    return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void debts.load()} />
+  }
   const { amount } = debt
   const card = selectedCard ?? debt.card
   if (!card) {

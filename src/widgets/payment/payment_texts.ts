@@ -11,6 +11,7 @@ export const paymentTexts = defineTexts({
     message: 'Once it has expired, it can’t be charged, and your devices may stop sending.',
     action: 'Replace card',
   },
+  waysToPayFailed: 'The ways to pay didn’t load',
   payBill: 'Pay now',
   payAmount: (amount: string) => `Pay ${amount}`,
   useOtherCard: 'Pay with another card',

@@ -29,7 +29,7 @@ import { isPlanTransferPending } from '../../../models/camera/device_replacement
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
-import { PayDebtButtons } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanTransferPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -161,10 +161,11 @@ export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayUnpaidPlanB
         id !== camera.id && !isForeign && subscription?.subscriptionStatus === 'activeNotPaid',
     ),
   )
+  const canPay = useUnpaidDebt().data !== undefined
   const card = plan.cameraPlan?.cardInfo
   return (
     <>
-      {hasOtherBills && <p className={text.bodyMedium}>{texts.paysOtherBills}</p>}
+      {hasOtherBills && canPay && <p className={text.bodyMedium}>{texts.paysOtherBills}</p>}
       <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={amount => void changeCard(card, amount)} />
     </>
   )
