@@ -33,6 +33,7 @@ it.each([
   ['the plan and live view', { daysTillLimitReset: 20 }, '2026-02-04', 13],
   ['the plan and live view, with a number of days that is rounded down', { daysTillLimitReset: 19 }, '2026-02-04', 13],
   ['the plan and live view, without a number of days', {}, '2026-02-04', 13],
+  ['the plan, whose live view is charged on another day', { daysTillLimitReset: 10 }, '2026-02-04', 8],
   [
     'live view of a yearly plan, with a number of days that is rounded down',
     { duration: 12, daysTillLimitReset: 19, expirationDate: Date.UTC(2026, 5, 4) },
@@ -45,8 +46,26 @@ it.each([
     '2026-01-25',
     5,
   ],
+  [
+    'the renewal of a yearly plan, with live view',
+    { duration: 12, daysTillLimitReset: 20, expirationDate: Date.UTC(2026, 5, 4) },
+    '2026-06-04',
+    101,
+  ],
+  [
+    'live view of a yearly plan in a later month',
+    { duration: 12, daysTillLimitReset: 20, expirationDate: Date.UTC(2026, 5, 4) },
+    '2026-04-04',
+    5,
+  ],
   ['a plan that changes to another one', { prolongationBasicSubscriptionId: 2 }, '2026-02-04', undefined],
   ['a plan that changes to another period', { prolongationDuration: 12 }, '2026-02-04', undefined],
+  [
+    'live view of a yearly plan that has paused by then',
+    { duration: 12, daysTillLimitReset: 10, status: 'ExpiringActive' },
+    '2026-02-25',
+    undefined,
+  ],
   ['a plan that pauses', { daysTillLimitReset: 20, status: 'ExpiringActive' }, '2026-02-04', undefined],
 ])('knows the amount that is due for %s', (_, subscription, day, amount) => {
   const plans = [{ plan: planWith(subscription), category: '' }]

@@ -35,18 +35,24 @@ export function getAmountDueOnDate(
   for (const { plan, category } of plans) {
     const { cardInfo } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
-    const { kind, day: next } = getPlanRenewalStatus(plan)
-    if (next?.equals(day) && isRenewed(plan)) {
+    if (getPlanRenewalStatus(plan).day?.equals(day) && isRenewed(plan)) {
       const price = getSharedBundlePrice(plan)
         ? getShareOfBundlePrice(plan, category, countOlderInBundle(plan, plans)) * (plan.cameraPlan?.duration || 1)
         : getBillingPeriodPrice(plan, category)
       if (price === undefined || isPlanAboutToChange(plan) || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
-    const liveViewDay = kind === 'runs' ? (getPlanLimitResetDate(plan) ?? next) : getDateOfSeparateLiveViewCharge(plan)
-    if (liveViewDay?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
+    if (isLiveViewDueOnDate(day, plan)) sum += getMonthlyLiveViewPrice(plan) ?? 0
   }
   return sum || undefined
+}
+
+/** Whether live view is charged on a date: every month until the plan changes or pauses, also with an annual plan. */
+function isLiveViewDueOnDate(day: Temporal.PlainDate, plan: CameraPlanModel): boolean {
+  const { kind, day: end } = getPlanRenewalStatus(plan)
+  const next = getPlanLimitResetDate(plan) ?? end
+  const isPlanActive = kind === 'runs' || (kind !== 'unpaid' && end !== undefined && getDaysUntilDate(end, day) > 0)
+  return isPlanActive && getMonthlyDatesUntil(day).some(date => next?.equals(date))
 }
 
 /** Number of devices that were in the device's bundle before it and stay there. */
@@ -166,9 +172,13 @@ export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate
   if (days === undefined || days > 366) return undefined
   const estimate = getTodayInUtc().add({ days })
   const { day } = getPlanRenewalStatus(plan)
-  const monthlyDays = day ? Array.from({ length: 12 }, (_, months) => day.subtract({ months })) : []
-  return monthlyDays.find(each => Math.abs(getDaysUntilDate(each, estimate)) <= 1) ?? estimate
+  const monthlyDates = day ? getMonthlyDatesUntil(day) : []
+  return monthlyDates.find(date => Math.abs(getDaysUntilDate(date, estimate)) <= 1) ?? estimate
 }
+
+/** The date, and the same day of the eleven months before it. */
+const getMonthlyDatesUntil = (date: Temporal.PlainDate): readonly Temporal.PlainDate[] =>
+  Array.from({ length: 12 }, (_, months) => date.subtract({ months }))
 
 /** Date of the next live view charge if it comes before the plan's charge, change or pause, as with annual plans. */
 export function getDateOfSeparateLiveViewCharge(plan: CameraPlanModel): Temporal.PlainDate | undefined {
