@@ -618,6 +618,31 @@ test('doesn’t remove a device while its photos are being moved', async ({ page
   await expect(page.getByTestId('plan_head')).toBeVisible()
 })
 
+test('opens the payment only after the user has confirmed that other prices may change', async ({ page }) => {
+  await cloud.setWallet(accounts.ranch, ['4471'])
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Bean Field')
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  for (const plan of ['1000 Photos', 'Bundle of 3']) {
+    await page.getByRole('radio', { name: plan }).tap()
+    await page.getByRole('button', { name: 'Next' }).tap()
+    if (plan === 'Bundle of 3') {
+      await page.getByRole('checkbox', { name: 'All', exact: true }).tap()
+      await page.getByRole('button', { name: 'Next' }).tap()
+    }
+    const notice = page.getByRole('dialog', { name: 'Devices on a plan share a discount' })
+    await notice.waitFor()
+    await page.goBack()
+    await expect(notice).toBeHidden()
+    await page.getByRole('button', { name: 'Next' }).tap()
+    await notice.waitFor()
+    await page.touchscreen.tap(200, 60)
+    await notice.getByRole('button', { name: 'OK' }).tap()
+    await payButton(page).waitFor()
+    await page.goBack()
+  }
+})
+
 test('starts a bundle, and later adds a camera to it, whose prepaid year ends at once', async ({ page }) => {
   await cloud.setWallet(accounts.ranch, ['4471'])
   await signIn(page, accounts.ranch)

@@ -33,10 +33,13 @@ export function ConfirmationDialog({ argument, close }: DialogProps<Question, bo
   )
 }
 
-/** Shows information that the user confirms with "OK". */
-export function NoticeDialog({ argument: { title, message }, close }: DialogProps<Notice>) {
+/** Shows information. Resolves to true if the user confirms it with "OK". */
+export function NoticeDialog({ argument: { title, message }, close }: DialogProps<Notice, boolean>) {
   return (
-    <PlainDialog title={title} actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}>
+    <PlainDialog
+      title={title}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(true)} />}
+    >
       {message}
     </PlainDialog>
   )

@@ -56,7 +56,7 @@ export default function BundleConfigPage({
   const toggle = (id: string, isOn: boolean) =>
     setChosen(previous => new Set(isOn ? [...previous, id] : [...previous].filter(each => each !== id)))
   const openReceipt = async () => {
-    await feedback.dialog(NoticeDialog, texts.recalculation)
+    if (!(await feedback.dialog(NoticeDialog, texts.recalculation, { closesOnOutsideTap: false }))) return
     const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
     void router.push(subscriptionReceiptRoute, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
   }

@@ -84,7 +84,8 @@ export class PlanSelectionHandler {
     if (!isNewBundle(card) && hasMultiDeviceDiscount(currentPlan, camera.modelName ?? '')) {
       const isTracked = action === 'update'
       if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
-      await this.services.feedback.dialog(NoticeDialog, texts.recalculation)
+      if (!(await this.services.feedback.dialog(NoticeDialog, texts.recalculation, { closesOnOutsideTap: false })))
+        return
       if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
     }
     if (hasLiveView && !includesLiveView && canHaveLiveView(card))
