@@ -10,6 +10,7 @@ import type {
   PurchaseDuringSetupReporter,
 } from '../../../domain/plans/purchase_reporters'
 import { provideWhileFlowIsOpen } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from '../card/resumed_setup_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
@@ -112,6 +113,8 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
   )
 
   #device: ActivationModel | undefined
+  /** Kept because the list of devices no longer contains the old device once its plan has moved. */
+  #oldDevice: AppCameraModel | undefined
   #decision: PlanDecision = 'Import Plan'
 
   constructor(
@@ -127,6 +130,9 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
    */
   begin(device: ActivationModel): void {
     this.#device = device
+    const oldId = device.replaced?.physicalDeviceIdentifier
+    const oldDevice = this.devices.cameras.find(oldId ?? '')
+    if (oldDevice || oldId !== this.#oldDevice?.id) this.#oldDevice = oldDevice
     this.analytics.setDevice(device)
   }
 
@@ -152,7 +158,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
   #send(event: string): void {
     if (!this.gatekeeper.isOn('mixpanel')) return
     const device = this.#device
-    const old = this.devices.cameras.find(device?.replaced?.physicalDeviceIdentifier ?? '')
+    const old = this.#oldDevice
     const status = old?.subscription?.subscriptionStatus
     const properties = {
       ...(device && { 'IMEI Number (new device)': device.imei }),
