@@ -96,6 +96,12 @@ export class DevicePlansStore {
     return plans
   }
 
+  /** Forgets a device's plan, also the one that is stored on the phone, until it's loaded again. */
+  forget(id: string): void {
+    this.#byDevice.next(new Map([...this.#byDevice.value].filter(([other]) => other !== id)))
+    void this.storedPlans.delete(id)
+  }
+
   dispose(): void {
     this.#disposables.dispose()
   }

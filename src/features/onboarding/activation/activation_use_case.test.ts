@@ -36,16 +36,17 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceSett
     })
   }
   const cameras = { refreshItem: async () => {} }
+  const plans = { forget: vi.fn<(id: string) => void>() }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
   const prepared = new DevicesPreparedForActivationStore(createInMemoryPreferenceStore())
   const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
-    const services = { cloud: { send }, cameras, settings, lifeCycle, prepared } as never
+    const services = { cloud: { send }, cameras, plans, settings, lifeCycle, prepared } as never
     const activation = new ActivationUseCase(services, { ...device, ...more })
     activation.begin()
     return activation
   }
-  return { posts, failures, settings, begin }
+  return { posts, failures, plans, settings, begin }
 }
 
 beforeEach(() => {
@@ -77,6 +78,19 @@ test('activates and starts a new camera once, and erases its memory card only wi
   const nextActivation = begin()
   expect(nextActivation.state.value.isPrepared).toBe(false)
   nextActivation.dispose()
+})
+
+test.each([
+  ['a device that was removed and is added again', {}, [['301_86']]],
+  ['a resumed setup, whose plan may be paid', { sim: 'Activated', state: 'Idle' }, []],
+])('forgets only the plan that a device had before it was removed: %s', async (_, first, forgotten) => {
+  const { plans, begin } = startCloud(first)
+  const activation = begin()
+  activation.confirmPreparation()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(eventOf(activation)).toBe('complete')
+  expect(plans.forget.mock.calls).toEqual(forgotten)
+  activation.dispose()
 })
 
 test('never sends new settings if the current ones can’t be read', async () => {

@@ -7,6 +7,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
@@ -76,6 +77,7 @@ const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBe
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
   cameras: get(CamerasBloc),
+  plans: get(DevicePlansStore),
   settings: get(SettingsChangeQueue),
   lifeCycle: get(AppLifeCycle),
   prepared: get(DevicesPreparedForActivationStore),
@@ -166,6 +168,8 @@ export class ActivationUseCase {
     this.#isPolling = true
     try {
       const device = await this.services.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
+      // If the device was removed from the account and is added again, it no longer has the plan that the phone knows.
+      if (!device) this.services.plans.forget(this.device.physicalDeviceIdentifier)
       const isFirstPoll = !this.#settingsInfo
       this.#settingsInfo ??= device ? await this.#readSettings(signal) : noSettings
       const isErased = this.#settingsInfo.isToBeErased || !this.#keepsSettings
