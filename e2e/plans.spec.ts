@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
 import { otherPhone, shareDevice } from './other_phone'
-import { tapTwice } from './touch'
+import { drag, tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
 
@@ -550,6 +550,33 @@ test('says that a pause has replaced the change to a smaller plan', async ({ pag
   await cloud.mend()
   await expect(page.getByText('The pause is saved. It replaces the change to 300 Photos.')).toBeVisible()
   await expect(page.getByTestId('plan_head')).toContainText('Pauses on')
+})
+
+test('doesn’t bring back the previous plan if the refreshed list of plans arrives after a pause', async ({ page }) => {
+  await showCardFirst()
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await expect(page.getByTestId('plans_Pine Hollow')).toContainText('a month')
+  // These responses contain the plans from before the pause, but only arrive after it.
+  const lateResponses: (() => Promise<void>)[] = []
+  await page.route(/camera-subscriptions\?/, async route => {
+    const response = await route.fetch()
+    // Rejects if the app has aborted the request.
+    lateResponses.push(() => route.fulfill({ response }).catch(() => {}))
+  })
+  await drag(page, [195, 300], [0, 300])
+  await expect.poll(() => lateResponses.length).toBe(2)
+  await page.getByTestId('plans_Pine Hollow').tap()
+  await page.getByTestId('plan_pause').tap()
+  await page.getByTestId('suspend_3').tap()
+  await page.getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  await expect(page.getByTestId('plan_head')).toContainText('starts again on')
+  for (const respond of lateResponses) await respond()
+  await page.waitForTimeout(500)
+  await expect(page.getByTestId('plan_head')).toContainText('starts again on')
 })
 
 test('pauses a plan, cancels the pause, and removes the device', async ({ page }) => {

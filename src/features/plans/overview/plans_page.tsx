@@ -1,5 +1,5 @@
 import { CalendarDays, Camera } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
@@ -70,10 +70,15 @@ export default function PlansPage() {
       setHasFailed(true)
     }
   }
-  usePageVisibleEffect(signal => void load(signal), ids)
+  const visitSignal = useRef<AbortSignal>(undefined)
+  usePageVisibleEffect(signal => {
+    visitSignal.current = signal
+    void load(signal)
+  }, ids)
   const refresh = async () => {
     setRefreshCount(refreshCount + 1)
-    await Promise.all([bloc.refresh('after'), load()])
+    // Aborted when another page opens: if the user changes a plan there, a late response would bring the old one back.
+    await Promise.all([bloc.refresh('after'), load(visitSignal.current)])
   }
 
   if (!cameras) {
