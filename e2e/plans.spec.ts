@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
 import { otherPhone, shareDevice } from './other_phone'
-import { drag, tapTwice } from './touch'
+import { drag, middleOf, tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
 
@@ -378,8 +378,17 @@ test('lets the user load the ways to pay again if they didn’t load', async ({ 
   await page.getByTestId('account_billing_history').tap()
   await expect(page.getByText('The ways to pay didn’t load')).toBeVisible()
   await cloud.mend()
-  await page.getByRole('button', { name: 'Try again' }).tap()
+  const [x, y] = await middleOf(page.getByRole('button', { name: 'Try again' }))
+  // While animations stand still, the buttons have just appeared.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
+  await page.touchscreen.tap(x, y)
   await expect(page.getByRole('button', { name: 'Pay $8.00' })).toBeVisible()
+  await page.touchscreen.tap(x, y)
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+  await page.getByRole('button', { name: 'Pay $8.00' }).tap()
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
 })
 
 test('says that a new card will be listed later if the user stops waiting for it', async ({ page }) => {
