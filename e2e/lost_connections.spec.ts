@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
+import { waitUntilStored } from './browser_storage'
 
 // Connections that stop responding, and lost responses: the user gets correct messages, and the app recovers without a
 // restart.
@@ -104,3 +105,44 @@ test('lets the user capture and feed again after hours without a connection', as
   await expect(feedNow).not.toHaveAttribute('aria-busy')
   await expect(captureNow).not.toHaveAttribute('aria-disabled')
 })
+
+const openPhoto = async (page: Page) => {
+  await page.getByTestId('gallery_tab').tap()
+  await photo(page).getByRole('button').first().tap()
+}
+
+const partsOfPages: Readonly<
+  Record<string, readonly [match: string, open: (page: Page) => Promise<unknown>, part: (page: Page) => Locator]>
+> = {
+  'the buttons of a stored photo': [
+    'file-manager/images',
+    async page => {
+      await cloud.mend()
+      await page.getByTestId('gallery_tab').tap()
+      await waitUntilStored(page, 'GalleryFirstPageDB')
+      await cloud.break({ match: 'file-manager/images', status: 500 })
+      await page.reload()
+      await openPhoto(page)
+    },
+    page => page.getByTestId('media_detail_delete'),
+  ],
+  'to add tags': [
+    'GET /api/v2/file-manager/images',
+    async page => {
+      await openPhoto(page)
+      await page.getByTestId('mediaDetails_more').tap()
+    },
+    page => page.getByTestId('mediaDetails_add_tag'),
+  ],
+}
+for (const [name, [match, open, part]] of Object.entries(partsOfPages)) {
+  test(`offers ${name} soon after a request has failed, though the phone stayed online`, async ({ page }) => {
+    await cloud.break({ match, status: 500 })
+    await signIn(page, accounts.cabin)
+    await open(page)
+    await page.waitForTimeout(1000)
+    await expect(part(page).and(page.locator(':enabled'))).toHaveCount(0)
+    await cloud.mend()
+    await expect(part(page)).toBeEnabled()
+  })
+}

@@ -141,9 +141,9 @@ export class MediaDetailsBloc {
   }
 
   /** Retries loading the details of the current item after a failure. */
-  loadMissingDetails(): void {
+  async loadMissingDetails(): Promise<void> {
     const item = currentItem(this.#place.value)
-    if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
+    if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) await this.reload(item)
   }
 
   /** Reloads what has failed to load: the gallery's list, or only the details of the current item. */

@@ -33,7 +33,7 @@ import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
+import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
@@ -74,12 +74,13 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   const gallery = useDependency(GalleryBloc)
   const bloc = useDependency(MediaDetailsBloc)
   const hasFailed = useObservableValue(gallery.imageLists, isFailedEmpty)
+  const status = useLoadStatus()
   const gestures = useGestures(bloc)
   const { surface, isPortrait } = useLayout(gestures)
   useKeys(gestures)
   useEvents(bloc, close)
   // If there are no items, the placeholder retries.
-  useRetryWhenOnline(hasFailed ? undefined : () => void bloc.retry())
+  useAutomaticRetry(hasFailed ? 'ready' : status, () => bloc.retry())
 
   return (
     <main className={styles.view} data-black ref={surface}>
@@ -120,6 +121,18 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
 
 const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
   status === 'failed' && !data?.items.length
+
+/** Returns the status of the gallery's list, or `failed` if the details of the current item didn't load. */
+function useLoadStatus() {
+  const bloc = useDependency(MediaDetailsBloc)
+  const listStatus = useObservableValue(useDependency(GalleryBloc).imageLists, ({ status }) => status)
+  const withoutDetails = useObservableValue(bloc.withoutDetails)
+  const lacksDetails = useObservableValue(bloc.place, place => {
+    const item = currentItem(place)
+    return item !== undefined && !hasLoadedMediaDetails(item) && withoutDetails.has(item.imageGuid)
+  })
+  return lacksDetails ? 'failed' : listStatus
+}
 
 function useGestures(bloc: MediaDetailsBloc): MediaGestures {
   return useMemo(
@@ -299,7 +312,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
   }, [item, gestures])
   useEffect(() => {
     if (!isRevealed) return
-    bloc.loadMissingDetails()
+    void bloc.loadMissingDetails()
     const tags = currentItem(bloc.place.value)?.imageTags ?? []
     analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
   }, [isRevealed, bloc, analytics])
