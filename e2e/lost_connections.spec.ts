@@ -114,6 +114,11 @@ const openPhoto = async (page: Page) => {
 const partsOfPages: Readonly<
   Record<string, readonly [match: string, open: (page: Page) => Promise<unknown>, part: (page: Page) => Locator]>
 > = {
+  'the forecast': [
+    'POST /api/v2/device-management/devices',
+    page => page.getByTestId('deer_cast_tab').tap(),
+    page => page.getByTestId('forecast_camera'),
+  ],
   'the buttons of a stored photo': [
     'file-manager/images',
     async page => {

@@ -23,6 +23,7 @@ import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { openExternalLink } from '../../widgets/touch/open_external_link'
 import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
@@ -52,6 +53,7 @@ export default function DeerMovementForecastPage() {
     void devices.refreshIfStale()
     bloc.open()
   })
+  useMissingDevicesRetry()
   usePromptForCameraLocations()
   // Renders the page again each hour, to update what counts as today and as the next hour.
   useTimeDependentValue(() =>

@@ -26,6 +26,7 @@ import {
   PlaceholderWidget,
   useIsOffline,
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
+import { useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
@@ -88,6 +89,8 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
     return () => subscription.unsubscribe()
   }, [gallery, connectivity])
   useEffect(() => gallery.watch(), [gallery])
+  // Without the devices, the selected photos can't be changed.
+  useMissingDevicesRetry()
   return (
     <main className={styles.page}>
       {isChoosing ? (

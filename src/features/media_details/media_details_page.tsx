@@ -33,7 +33,7 @@ import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
+import { useAutomaticRetry, useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
@@ -81,6 +81,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   useEvents(bloc, close)
   // If there are no items, the placeholder retries.
   useAutomaticRetry(hasFailed ? 'ready' : status, () => bloc.retry())
+  useMissingDevicesRetry()
 
   return (
     <main className={styles.view} data-black ref={surface}>
