@@ -119,6 +119,11 @@ const partsOfPages: Readonly<
     page => page.getByTestId('deer_cast_tab').tap(),
     page => page.getByTestId('forecast_camera'),
   ],
+  'the heat map': [
+    'user-management/user/settings',
+    page => page.getByTestId('camera_map_tab').tap(),
+    page => page.getByTestId('cameraMap_heatmap_btn'),
+  ],
   'the buttons of a stored photo': [
     'file-manager/images',
     async page => {

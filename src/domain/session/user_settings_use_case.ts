@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
-import type { ObservableValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { UserFolder } from '../../storage/user_folder'
 
@@ -17,6 +17,7 @@ export class UserSettingsUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new UserSettingsUseCase(get(CloudProvider), get(UserFolder)))
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
+  readonly #status = new BehaviorSubject<Loadable<unknown>['status']>('loading')
   /** The settings according to the server. `#settings` also contains the change that is being sent. */
   #confirmed: UserSettingsModel | undefined
   #pendingChange: Partial<UserSettingsModel> = {}
@@ -32,6 +33,7 @@ export class UserSettingsUseCase {
     userFolder.current.subscribe(() => {
       this.#confirmed = undefined
       this.#pendingChange = {}
+      this.#status.next('loading')
       this.#show()
     })
   }
@@ -40,12 +42,18 @@ export class UserSettingsUseCase {
     return this.#settings
   }
 
+  /** Whether there are settings. `failed` if they couldn't be loaded and the phone hasn't stored any. */
+  get status(): ObservableValue<Loadable<unknown>['status']> {
+    return this.#status
+  }
+
   /**
    * Loads the settings from the server. Never rejects. If the request fails, keeps the current settings or, with
    * `restoreFromLocal`, shows those that are stored on the phone.
    */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
     const changes = this.#changes
+    if (!this.#confirmed) this.#status.next('loading')
     const settings = await this.cloud.send(getUserSettings()).catch(error => {
       // The user has signed out, and the stored settings are being deleted.
       if (AppFailure.from(error).kind === 'cancelled') return 'signedOut'
@@ -53,8 +61,9 @@ export class UserSettingsUseCase {
       return undefined
     })
     if (settings === 'signedOut') return
-    if (!settings) return restoreFromLocal ? this.#restore() : undefined
-    if (changes === this.#changes) await this.#save(settings)
+    if (settings && changes === this.#changes) await this.#save(settings)
+    if (!settings && restoreFromLocal) await this.#restore()
+    if (!this.#confirmed) this.#status.next('failed')
   }
 
   /**
@@ -103,6 +112,7 @@ export class UserSettingsUseCase {
       `Update user setting. New is LV - ${isLiveViewEnabled}, logs - ${isLogsUploadingEnabled}, heatmap - ${isHeatMapAvailable}}`,
     )
     this.#confirmed = settings
+    this.#status.next('ready')
     this.#show()
   }
 

@@ -15,6 +15,7 @@ import { heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/
 import text from '../../theme/text.module.css'
 import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { convertChartPeriodForCalendar } from '../../utils/tracker_and_calendar_periods'
+import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
@@ -37,7 +38,9 @@ export function HeatMapButtons() {
   const router = useRouter()
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
   const isOffered = useFeatureFlag('heatMap')
-  const settings = useObservableValue(useDependency(UserSettingsUseCase).settings)
+  const userSettings = useDependency(UserSettingsUseCase)
+  const settings = useObservableValue(userSettings.settings)
+  useAutomaticRetry(useObservableValue(userSettings.status), () => userSettings.load())
   const hasCamera = useObservableValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isDeviceInHeatMap(camera)),
   )
