@@ -13,7 +13,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
+import { useAutomaticRetry } from '../../../widgets/states/use_automatic_retry'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
@@ -56,10 +56,10 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
   const plans = useDependency(DevicePlansStore)
-  const loadPlan = () => void plans.load(camera.id)
-  usePageVisibleEffect(loadPlan, camera.id)
+  usePageVisibleEffect(() => void plans.load(camera.id), camera.id)
   // The connection may have broken right after the payment.
-  useRetryWhenOnline(loadPlan)
+  const planStatus = useObservableValue(plans.byDevice, () => plans.of(camera.id).status)
+  useAutomaticRetry(planStatus, () => plans.load(camera.id))
   // A plan whose payment isn't confirmed yet is shown as ordered, so that the user doesn't order another one.
   const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
