@@ -11,7 +11,7 @@ import { loadData } from '../../../kernel/load_data'
 import type { DependencyGetter } from '../../../kernel/scope'
 import type { Loadable, ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
+import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
 import { calculateFeedUsage, type FeedUsage, feedUsagePeriodApiValues } from './feed_usage'
@@ -42,7 +42,7 @@ export class FeedUsageBloc {
         })
         return calculateFeedUsage(type, start, response.feedUsages)
       },
-      today(),
+      getDeviceSetupDate(feeder) ?? earliestPossibleDeviceSetupDate,
       // Start with a week: the chart of a single day has only one or two bars, and none before the first feeding.
       'week',
       { today },
