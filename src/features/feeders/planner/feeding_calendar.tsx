@@ -6,7 +6,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
+import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import text from '../../../theme/text.module.css'
 import { countMonthsBetween, getDatesInSameWeek, getFirstDayOfMonth } from '../../../utils/calendar_periods'
 import { getMonthName } from '../../../utils/date_formats'
@@ -146,13 +146,19 @@ function Month({
   )
 }
 
-/** The month in which the feeder was set up. The current month until that is known. */
+/**
+ * The month in which the feeder was set up. The current month until that is loaded, and the earliest possible one if it
+ * can't be loaded.
+ */
 function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
   const cameras = useDependency(CamerasUseCase)
-  const [since, setSince] = useState(feeder.onboardingDate)
+  const [first = today, setFirst] = useState(() => getDeviceSetupDate(feeder))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
-  useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
-  const first = getDeviceSetupDate({ onboardingDate: since }) ?? today
+  useEffect(() => {
+    void cameras
+      .loadOnboardingDate(feeder)
+      .then(onboardingDate => setFirst(getDeviceSetupDate({ onboardingDate }) ?? earliestPossibleDeviceSetupDate))
+  }, [cameras, feeder.id])
   const key = `${getFirstDayOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
   return useMemo(() => Temporal.PlainDate.from(key), [key])
 }
