@@ -97,7 +97,7 @@ function HopperRow() {
       values={hopperSizes}
       unit={texts.pounds}
       hint={unsent}
-      isEnabled={canChange && status === 'ready'}
+      isEnabled={canChange && status !== 'loading'}
       onChange={change}
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
       testId="settings-hopper-capacity"
