@@ -151,9 +151,10 @@ it('keeps previous details if a request fails, and marks those it never had as u
 })
 
 it.each([
-  ['lost', new AppFailure('timedOut', 'on purpose')],
-  ['complete', refused],
-])('says whether the connection has lost details: %s', async (state, failure) => {
+  ['lost', 'after a timeout', new AppFailure('timedOut', 'on purpose')],
+  ['lost', 'during an outage of the server', new AppFailure('outage', 'on purpose', { status: 500 })],
+  ['complete', 'after a refusal', new AppFailure('refused', 'on purpose', { status: 400 })],
+])('says that details are %s %s', async (state, _, failure) => {
   const { [paths.plans]: plans } = responses
   responses[paths.plans] = failure
   await cameras.load()

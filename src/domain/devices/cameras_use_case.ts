@@ -54,7 +54,7 @@ export class CamerasUseCase {
 
   #detailsLoaded: Promise<void> = Promise.resolve()
   readonly #lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
-  /** How many requests for details the connection has lost. */
+  /** How many requests for details have failed because of the connection or an outage of the server. */
   #lostRequests = 0
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
@@ -65,8 +65,8 @@ export class CamerasUseCase {
   }
 
   /**
-   * Whether the connection has lost some details of the last `load`. Emits after each load, when the details have arrived
-   * or couldn't be loaded.
+   * Whether some details of the last `load` were lost because of the connection or an outage of the server. Emits after
+   * each load, when the details have arrived or couldn't be loaded.
    */
   get lastDetails(): ObservableValue<'complete' | 'lost'> {
     return this.#lastDetails
@@ -148,10 +148,10 @@ export class CamerasUseCase {
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
     const cached = this.services.devices.cameras.find(id)?.onboardingDate
     if (cached) return cached
-    const onboardingDate = await this.#orUndefined(
-      `onboarding date for ${cloudId}`,
-      this.services.cloud.send(getOnboardDate(cloudId)),
-    )
+    const onboardingDate = await this.services.cloud.send(getOnboardDate(cloudId)).catch(error => {
+      AppLogger.d(`Failed to load onboarding date for ${cloudId}: ${error}`)
+      return undefined
+    })
     if (onboardingDate) this.services.devices.cameras.change(id, () => ({ onboardingDate }))
     return onboardingDate
   }
@@ -262,12 +262,14 @@ export class CamerasUseCase {
     return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoDetails(item)]))
   }
 
+  /** Returns details of devices. Undefined if the request fails. */
   async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {
     try {
       return await request
     } catch (error) {
       AppLogger.d(`Failed to load ${what}: ${error}`)
-      if (AppFailure.from(error).isConnectionFailure) this.#lostRequests++
+      const { isConnectionFailure, status = 0 } = AppFailure.from(error)
+      if (isConnectionFailure || status >= 500) this.#lostRequests++
       return undefined
     }
   }

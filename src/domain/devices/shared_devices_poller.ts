@@ -25,15 +25,15 @@ const dependenciesOf = (get: DependencyGetter) => ({
 const detailsFreshForMs = 30 * 60_000
 
 /**
- * Pauses before the devices are reloaded because the connection has lost some details. A weak connection may lose some
- * each time, and each reload takes data and battery, so the pauses soon become long.
+ * Pauses before the devices are reloaded because some details were lost. That may happen each time, and each reload takes
+ * data and battery, so the pauses soon become long.
  */
 const lostDetailsPauses = { firstMs: 8000, longestMs: 10 * 60_000, growth: 8 }
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share. Reloads the
- * devices with their details after a notification, since their cards show the latest photos, and if the connection has
- * lost some details.
+ * devices with their details after a notification, since their cards show the latest photos, and if some details were
+ * lost.
  */
 export class SharedDevicesPoller {
   static readonly provided = provideWhileSignedIn(get => new SharedDevicesPoller(dependenciesOf(get)))
