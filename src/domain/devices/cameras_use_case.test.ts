@@ -160,8 +160,14 @@ it.each([
   await cameras.load()
   await cameras.detailsLoaded
   expect(cameras.lastDetails.value).toBe(state)
+  const { [paths.devices]: devices } = responses
+  responses[paths.devices] = refused
+  await expect(cameras.load()).rejects.toBe(refused)
+  expect(cameras.lastDetails.value).toBe(state)
+  responses[paths.devices] = devices
   responses[paths.plans] = plans
   await cameras.load()
+  expect(cameras.lastDetails.value).toBe('loading')
   await cameras.detailsLoaded
   expect(cameras.lastDetails.value).toBe('complete')
 })

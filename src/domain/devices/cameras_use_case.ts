@@ -31,6 +31,7 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
+type DetailsStatus = 'loading' | 'complete' | 'lost'
 
 const unlistedStates: readonly ActivationState[] = ['unknown', 'detached', 'suspended']
 const isListed = ({ lifecycleState }: CameraModel) => !unlistedStates.includes(lifecycleState)
@@ -53,7 +54,9 @@ export class CamerasUseCase {
   static readonly provided = provideWhileSignedIn(get => new CamerasUseCase(dependenciesOf(get)))
 
   #detailsLoaded: Promise<void> = Promise.resolve()
-  readonly #lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
+  readonly #lastDetails = new BehaviorSubject<DetailsStatus>('complete')
+  /** Whether the listed devices lack some details, because these were lost or haven't arrived yet. */
+  #areDetailsMissing = false
   /** How many requests for details have failed because of the connection or an outage of the server. */
   #lostRequests = 0
 
@@ -65,10 +68,10 @@ export class CamerasUseCase {
   }
 
   /**
-   * Whether some details of the last `load` were lost because of the connection or an outage of the server. Emits after
-   * each load, when the details have arrived or couldn't be loaded.
+   * Whether all details of the devices have arrived, or some were lost because of the connection or an outage of the
+   * server. `loading` from the beginning of each `load`, until its details have arrived or couldn't be loaded.
    */
-  get lastDetails(): ObservableValue<'complete' | 'lost'> {
+  get lastDetails(): ObservableValue<DetailsStatus> {
     return this.#lastDetails
   }
 
@@ -78,13 +81,20 @@ export class CamerasUseCase {
    */
   async load(signal?: AbortSignal): Promise<void> {
     const lostBefore = this.#lostRequests
+    const publishResult = () => signal?.aborted || this.#lastDetails.next(this.#areDetailsMissing ? 'lost' : 'complete')
+    this.#lastDetails.next('loading')
     const latest = this.#getLatest(signal)
-    const { devices, response } = await this.#loadList(signal)
+    const { devices, response } = await this.#loadList(signal).catch(error => {
+      publishResult()
+      throw error
+    })
+    this.#areDetailsMissing = true
     const join = (fields: Fields) => signal?.aborted || response.mergeFields(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     this.#detailsLoaded = Promise.all(details).then(() => {
       if (signal?.aborted) return
-      this.#lastDetails.next(this.#lostRequests > lostBefore ? 'lost' : 'complete')
+      this.#areDetailsMissing = this.#lostRequests > lostBefore
+      publishResult()
       void this.services.analytics?.updateUserProperties(
         getUserDevicesAnalyticsProperties(this.services.devices.cameras.records.value),
       )

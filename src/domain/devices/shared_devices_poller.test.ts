@@ -1,6 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
+import type { CamerasUseCase } from './cameras_use_case'
 import { SharedDevicesPoller } from './shared_devices_poller'
 
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
@@ -9,13 +10,14 @@ let received: Subject<void>
 let requestedAt: number
 let leave: () => void
 const loadingMs = 40_000
-const lastDetails = new BehaviorSubject<'complete' | 'lost'>('complete')
+const lastDetails = new BehaviorSubject<CamerasUseCase['lastDetails']['value']>('complete')
 let nextDetails: 'complete' | 'lost'
 const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve(), lastDetails }
 const connectivity = { isOnline: true }
 const markOutdated = vi.fn()
 const refresh = vi.fn(async () => {
   requestedAt = Date.now()
+  lastDetails.next('loading')
   useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
   void useCase.detailsLoaded.then(() => lastDetails.next(nextDetails))
 })
@@ -89,6 +91,14 @@ it.each([
   expect(refresh).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(29 * 60_000)
   expect(refresh.mock.calls.length).toBeLessThanOrEqual(mostReloads)
+})
+
+it('doesn’t reload lost details while a page that was just opened is already loading them', async () => {
+  lastDetails.next('lost')
+  await vi.advanceTimersByTimeAsync(1000)
+  lastDetails.next('loading')
+  await vi.advanceTimersByTimeAsync(loadingMs)
+  expect(refresh).not.toHaveBeenCalled()
 })
 
 it('leaves lost details to the reload after a reconnect if the phone is offline', async () => {

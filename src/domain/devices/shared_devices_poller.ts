@@ -58,16 +58,17 @@ export class SharedDevicesPoller {
       else poller.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
-    let lossesInARow = 0
+    let retryCount = 0
     const repeats = this.services.useCase.lastDetails.pipe(
       switchMap(details => {
-        if (details === 'lost') return timer(getRetryPauseMs(lossesInARow++, lostDetailsPauses))
-        lossesInARow = 0
+        if (details === 'lost') return timer(getRetryPauseMs(retryCount, lostDetailsPauses))
+        if (details === 'complete') retryCount = 0
         return EMPTY
       }),
       // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
       tap(() => this.services.cameras.markOutdated()),
-      filter(() => this.services.connectivity.isOnline),
+      filter(() => this.services.connectivity.isOnline && this.services.lifeCycle.state.value === 'resumed'),
+      tap(() => retryCount++),
     )
     // Never aborts running requests: on a slow connection, the cards would stay without statuses as long as photos keep
     // arriving. If more notifications arrive during a reload, one more follows.
