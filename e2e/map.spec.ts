@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import type { MapPage } from '../kit/map_page/main'
 import type { MapController } from '../src/map_sdk/map_controller'
 import { test, expect as usualExpect } from './app'
@@ -127,15 +127,17 @@ test('shows cached map tiles without a network', async ({ page: phone, context }
   await expect.poll(isComplete).toBe(true)
 })
 
-test('shows the last map after a restart, while the map service doesn’t respond', async ({ page: phone }) => {
+test('shows the last map after a restart, while the map service fails or doesn’t respond', async ({ page: phone }) => {
   const isComplete = () => phone.evaluate(() => map.view.isLoaded('satellite'))
   await openMap(phone, 'hybrid')
   await expect.poll(isComplete).toBe(true)
   // Playwright also turns off the browser's own cache, as if all tiles in it were outdated.
-  await phone.route(/\/maps\//, () => {})
-  await openMap(phone, 'hybrid')
-  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
-  await expect.poll(isComplete).toBe(true)
+  for (const respond of [() => {}, (route: Route) => route.fulfill({ status: 503 })]) {
+    await phone.route(/\/maps\//, respond)
+    await openMap(phone, 'hybrid')
+    await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+    await expect.poll(isComplete).toBe(true)
+  }
 })
 
 test('draws a map style without the layers and sources that the engine doesn’t know', async ({ page: phone }) => {

@@ -28,7 +28,7 @@ const failureMemoryMs = 10_000
 /** A response this fast may come from the browser's cache, so it says nothing about the connection. */
 const cacheResponseMs = 200
 
-/** When each host last sent data, and when a request to it last failed. */
+/** When each host last sent data, and when a request to it last failed without a response. */
 const lastDataAt = new Map<string, number>()
 const lastFailureAt = new Map<string, number>()
 
@@ -36,8 +36,8 @@ const lastFailureAt = new Map<string, number>()
 export const urlSuffixDisablingCacheFallback = '#live'
 
 /**
- * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
- * cache, since an old map is better than none.
+ * Loads a URL. Resolves when the response is complete. If the host can't be reached or has a temporary problem, uses an
+ * outdated response from the cache, since an old map is better than none.
  */
 export async function fetchWithCacheFallback(
   url: string,
@@ -58,13 +58,15 @@ export async function fetchWithCacheFallback(
   try {
     return await get('default')
   } catch (error) {
-    if (signal.aborted || error instanceof MapServiceError) throw error
-    lastFailureAt.set(host, performance.now())
+    const hasResponded = error instanceof MapServiceError
+    if (signal.aborted || (hasResponded && error.isFinal)) throw error
+    // After an error response, other requests still try the host first: the error may concern a single tile.
+    if (!hasResponded) lastFailureAt.set(host, performance.now())
     const cached = await mapServiceResponses.get(url)
     if (cached) return cached
     // After a timeout, the browser's cache can't help: the browser removed the old response when the request was
     // aborted.
-    if (error instanceof IdleTimeoutError) throw error
+    if (hasResponded || error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }
 }
