@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
-import { retryWithPauses } from './use_automatic_retry'
+import { createRetryPoller } from './use_automatic_retry'
 
 const requestMs = 15_000
 let online: BehaviorSubject<boolean>
@@ -23,8 +23,9 @@ beforeEach(() => {
     await new Promise(resolve => setTimeout(resolve, requestMs))
   }
   const conditions = { connectivity: { online }, lifeCycle: { state: lifeCycle }, retryCount: { current: 0 } }
-  const retries = retryWithPauses(retry, conditions)
-  stop = () => retries.unsubscribe()
+  const poller = createRetryPoller(retry, conditions)
+  poller.start()
+  stop = () => poller.dispose()
 })
 afterEach(() => {
   stop()
@@ -41,29 +42,23 @@ it('repeats a failed load after growing pauses, and never while it’s running',
 })
 
 it.each([
-  ['the phone is offline', () => online.next(false), () => online.next(true), 5],
-  ['the app is in the background', () => lifeCycle.next('paused'), () => lifeCycle.next('resumed'), 10],
-])('retries as soon as possible if the pause has ended while %s', async (_, leave, comeBack, nextPause) => {
+  ['the phone is offline', () => online.next(false), () => online.next(true)],
+  ['the app is in the background', () => lifeCycle.next('paused'), () => lifeCycle.next('resumed')],
+])('retries as soon as possible if the pause has ended while %s', async (_, leave, comeBack) => {
   leave()
   await pass(60)
   expect(retriedAt).toEqual([])
   comeBack()
   await pass(0)
   expect(retriedAt).toEqual([60])
-  await pass(requestMs / 1000 + nextPause)
-  expect(retriedAt).toEqual([60, 75 + nextPause])
 })
 
-it('continues the pause while the user leaves the app again and again', async () => {
+it('continues the pause while the connection or the user comes and goes', async () => {
   for (let second = 0; second < 40; second++) {
-    lifeCycle.next(second % 2 ? 'resumed' : 'paused')
+    const isBack = second % 2 === 1
+    lifeCycle.next(isBack ? 'resumed' : 'paused')
+    online.next(isBack)
     await pass(1)
   }
   expect(retriedAt).toEqual([5, 30])
-})
-
-it('retries at once when the connection is restored, without making the next pause longer', async () => {
-  for (const isOnline of [false, true]) online.next(isOnline)
-  await pass(requestMs / 1000 + 5)
-  expect(retriedAt).toEqual([0, 20])
 })

@@ -1,65 +1,52 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import {
-  combineLatest,
-  concatMap,
-  defer,
-  first,
-  merge,
-  repeat,
-  type Subscription,
-  skip,
-  switchMap,
-  tap,
-  timer,
-} from 'rxjs'
+import { combineLatest, filter, firstValueFrom } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useDependency } from '../../kernel/page_context'
+import { Poller } from '../../kernel/poller'
 import { type Loadable, useObservableValue } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { getRetryPauseMs } from '../../utils/retry_pause'
 
-const pauses = { firstMs: 5000, longestMs: 5 * 60_000 }
+const pauses = { firstMs: 5000, longestMs: 2 * 60_000 }
 
 interface RetryConditions {
   readonly connectivity: Pick<ConnectivityUseCase, 'online'>
   readonly lifeCycle: Pick<AppLifeCycle, 'state'>
-  /** The number of retries after a pause. Each makes the next pause longer, but retries after a reconnect don't. */
+  /** The number of previous retries. Each makes the next pause longer. */
   readonly retryCount: { current: number }
 }
 
 /**
- * Calls `retry` again and again, after growing pauses and when the connection is restored, until the subscription ends.
- * Waits while the phone is offline or the app is in the background. The pause continues meanwhile: if it began anew each
- * time, there might never be a retry on a connection that comes and goes.
+ * Calls `retry` again and again, after growing pauses, until the poller is disposed. Waits while the phone is offline or
+ * the app is in the background. The pause continues meanwhile: if it began anew each time, there might never be a retry
+ * on a connection that comes and goes. A reconnect doesn't end the pause: if the connection always breaks during this
+ * load, each retry would cause the next reconnect.
  */
-export function retryWithPauses(
+export function createRetryPoller(
   retry: () => Promise<unknown>,
   { connectivity, lifeCycle, retryCount }: RetryConditions,
-): Subscription {
-  const online = connectivity.online.pipe()
-  const isPossible = combineLatest([online, lifeCycle.state.pipe()]).pipe(
-    first(([isOnline, state]) => isOnline && state === 'resumed'),
+): Poller {
+  const isPossible = combineLatest([connectivity.online.pipe(), lifeCycle.state.pipe()]).pipe(
+    filter(([isOnline, state]) => isOnline && state === 'resumed'),
   )
-  const nextRetry = defer(() => {
-    const reconnect = online.pipe(skip(1), first(Boolean))
-    const pause = timer(getRetryPauseMs(retryCount.current, pauses))
-    return merge(
-      reconnect.pipe(switchMap(() => isPossible)),
-      pause.pipe(
-        switchMap(() => isPossible),
-        tap(() => retryCount.current++),
-      ),
-    ).pipe(first())
-  })
-  return nextRetry.pipe(concatMap(retry), repeat()).subscribe()
+  return new Poller(
+    () => getRetryPauseMs(retryCount.current, pauses),
+    async signal => {
+      await firstValueFrom(isPossible)
+      if (signal.aborted) return 'done'
+      retryCount.current++
+      await retry()
+      return 'again'
+    },
+  )
 }
 
 /**
  * Repeats a load that has failed, until it succeeds or the page is closed or covered. Use this if a failure only disables
  * or hides something. If the page shows an error with a "Try again" button, use `useRetryWhenOnline`: otherwise, the error
  * would disappear and come back, and screen readers would announce it each time. `retry` has to resolve when the load has
- * ended, and must not reject.
+ * ended.
  */
 export function useAutomaticRetry(status: Loadable<unknown>['status'], retry: () => Promise<unknown>): void {
   const connectivity = useDependency(ConnectivityUseCase)
@@ -69,8 +56,9 @@ export function useAutomaticRetry(status: Loadable<unknown>['status'], retry: ()
   useEffect(() => {
     if (status === 'ready') retryCount.current = 0
     if (status !== 'failed') return
-    const retries = retryWithPauses(() => tryAgain(), { connectivity, lifeCycle, retryCount })
-    return () => retries.unsubscribe()
+    const poller = createRetryPoller(() => tryAgain(), { connectivity, lifeCycle, retryCount })
+    poller.start()
+    return () => poller.dispose()
   }, [status, connectivity, lifeCycle])
 }
 
