@@ -320,6 +320,26 @@ test.describe('in a distant time zone', () => {
   })
 })
 
+test('keeps the chosen month of the feeding calendar when the day of the feeder’s setup arrives late', async ({
+  page,
+}) => {
+  await cloud.break({ match: 'onboard-date', line: 'wait' })
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await openPlanner(page, 'Oak Flat Feeder')
+  await press(page, 'This week')
+  const month = page.getByRole('button', { name: /^\w+ \d{4}$/ })
+  const currentMonth = await month.innerText()
+  await press(page, 'Previous month')
+  await expect(month).not.toHaveText(currentMonth)
+  const previousMonth = await month.innerText()
+  const response = page.waitForResponse(/onboard-date/)
+  await cloud.mend()
+  await response
+  await page.waitForTimeout(500)
+  await expect(month).toHaveText(previousMonth)
+})
+
 test('feeding and its programs are accessible', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)

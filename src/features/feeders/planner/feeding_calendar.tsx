@@ -1,5 +1,5 @@
 import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -81,11 +81,16 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const feedback = useDependency(Feedback)
   const first = useFirstMonth(feeder, today)
   // Page 0 is the calendar's first month. This month is only known once the feeder's setup date has been loaded. Then
-  // all page numbers change, so a new controller keeps the current month in view.
-  const controller = useMemo(() => new PagerController(countMonthsBetween(first, today)), [first, today])
+  // all page numbers change, so a new controller keeps the same month in view.
+  const shownMonth = useRef(today)
+  const controller = useMemo(
+    () => new PagerController(Math.max(0, countMonthsBetween(first, shownMonth.current))),
+    [first],
+  )
   const page = useObservableValue(controller.position, getNearestPageIndex)
   const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
+  shownMonth.current = month
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
   useEffect(() => {
     const load = () => void days.loadMonth(feeder, month)
@@ -146,19 +151,13 @@ function Month({
   )
 }
 
-/**
- * The month in which the feeder was set up. The current month until that is loaded, and the earliest possible one if it
- * can't be loaded.
- */
+/** The month in which the feeder was set up. The earliest possible one until that is known. */
 function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
   const cameras = useDependency(CamerasUseCase)
-  const [first = today, setFirst] = useState(() => getDeviceSetupDate(feeder))
+  const [since, setSince] = useState(feeder.onboardingDate)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
-  useEffect(() => {
-    void cameras
-      .loadOnboardingDate(feeder)
-      .then(onboardingDate => setFirst(getDeviceSetupDate({ onboardingDate }) ?? earliestPossibleDeviceSetupDate))
-  }, [cameras, feeder.id])
+  useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
+  const first = getDeviceSetupDate({ onboardingDate: since }) ?? earliestPossibleDeviceSetupDate
   const key = `${getFirstDayOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
   return useMemo(() => Temporal.PlainDate.from(key), [key])
 }
