@@ -7,9 +7,10 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
+import { useCheckIfVisible } from '../../kernel/use_check_if_visible'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
@@ -91,7 +92,7 @@ const maxNameLength = 24
 function NewGroup() {
   const useCase = useDependency(CamerasGroupUseCase)
   const feedback = useDependency(Feedback)
-  const isOnTop = useCheckIfPageIsOnTop()
+  const isVisible = useCheckIfVisible()
   const { camera, canChange } = useDeviceSettingsContext()
   const { newGroupName, unsavedFields } = useDependency(SettingsBloc)
   const name = useObservableValue(newGroupName)
@@ -112,7 +113,7 @@ function NewGroup() {
     } catch (error) {
       // Keep the typed name, so that the user can try again.
       setError(texts.notSaved)
-      if (AppFailure.from(error).kind !== 'cancelled' && !isOnTop())
+      if (AppFailure.from(error).kind !== 'cancelled' && !isVisible())
         feedback.showMessage(texts.groupsNotSaved(camera.name), { type: 'error', force: true })
     }
     setIsAdding(false)

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback, getFailureMessage } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
+import { useCheckIfVisible } from '../../kernel/use_check_if_visible'
 import { settingRowTexts as texts } from './setting_row_texts'
 
 export interface SettingChangeHandlers<T> {
@@ -36,17 +37,9 @@ export function useOptimisticSettingChange<T>(
 ): Change<T> {
   const { networkStatus } = useDependency(ConnectivityUseCase)
   const feedback = useDependency(Feedback)
-  const isVisible = useRef(false)
+  const isVisible = useCheckIfVisible()
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [errorMessage, setErrorMessage] = useState<string>()
-
-  // React also runs the cleanup function when another page covers this one.
-  useEffect(() => {
-    isVisible.current = true
-    return () => {
-      isVisible.current = false
-    }
-  }, [])
 
   const errorMessageOf = (error: unknown): string | undefined => {
     const failure = AppFailure.from(error)
@@ -64,7 +57,7 @@ export function useOptimisticSettingChange<T>(
     } catch (error) {
       setErrorMessage(errorMessageOf(error))
       const failure = AppFailure.from(error)
-      if (explainLate && failure.kind !== 'cancelled' && !isVisible.current) {
+      if (explainLate && failure.kind !== 'cancelled' && !isVisible()) {
         feedback.showMessage(explainLate(failure), { type: 'error', force: true })
       }
     }
