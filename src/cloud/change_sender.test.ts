@@ -225,7 +225,7 @@ it.each([
 })
 
 it.each([
-  ['has failed if the record never loads', ['dead', 'dead', 'dead', 'dead'], 'unreachable', 0],
+  ['fails if the record never loads', ['dead', 'dead', 'dead', 'dead'], 'unreachable', 0],
   ['has an unknown outcome if the record was sent once', [undefined, 'lost', 'dead', 'dead', 'dead'], 'unclear', 1],
   ['is repeated as a whole', [undefined, 'lost', gateway()], 'done', 2],
 ] as const)('a change of a loaded record %s', async (_, given, end, times) => {

@@ -244,7 +244,7 @@ describe('if the user changes a feeding time again before the first change is sa
     ['loading it for an edit', 'GET', undefined, [longer, turnOff], { duration: 20, isEnabled: false }],
     ['loading it for another edit', 'GET', undefined, [longer, faster], { duration: 20, speed: 'Fast' }],
     ['an edit that the server refuses', 'PATCH', 400, [longer, faster], { duration: 8, speed: 'Fast' }],
-  ])('saves all accepted changes: %s fails at first', async (_, method, status, changes, expected) => {
+  ])('saves all accepted changes, although %s fails at first', async (_, method, status, changes, expected) => {
     let saved: object = serializeFeederTimeSlot(slot('7'))
     let hasFailed = false
     vi.stubGlobal('fetch', async ({ pathname }: URL, request: RequestInit) => {
