@@ -97,6 +97,7 @@ export class ReliableApiCallSender {
     return send()
   }
 
+  /** Sends a change that isn't idempotent. If the outcome is unknown, finds it out with `wasDone`. */
   async #sendOnce<T>(
     apiCall: ApiCall<T>,
     wasDone: ApiCallOutcomeCheck,
@@ -113,7 +114,10 @@ export class ReliableApiCallSender {
     }
   }
 
-  /** Calls `send`, which sends an idempotent change, until the outcome is known. */
+  /**
+   * Calls `send`, which sends an idempotent change, until the outcome is known. `apiCall` only describes the change: some
+   * errors mean that it was already applied.
+   */
   async #repeat<T>(apiCall: ApiCall<T>, send: () => Promise<T>, signal: AbortSignal): Promise<T> {
     const hadNetwork = this.line.hasNetwork
     let last: AppFailure

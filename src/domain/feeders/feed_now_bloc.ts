@@ -49,13 +49,15 @@ type PendingFeeding = z.infer<typeof PendingFeeding>
 export const isFeedingInProgress = (feeding: PendingFeeding | undefined): boolean =>
   feeding !== undefined && !isOverAnHourOld(feeding.sentAt)
 
-/** Whether the request for a feeding was accepted, as far as the app knows. Undefined if no feeding is in progress. */
+/**
+ * Returns the status of the request for a feeding, as far as the app knows. `unanswered`: the response was probably lost.
+ * The app doesn't repeat the request, and may learn the result much later. Undefined if no feeding is in progress.
+ */
 export function getFeedingRequestStatus(
   feeding: PendingFeeding | undefined,
 ): 'sending' | 'unanswered' | 'accepted' | undefined {
   if (!feeding || !isFeedingInProgress(feeding)) return undefined
   if (feeding.is === 'taken' || feeding.is === 'seen') return 'accepted'
-  // If the response was lost, the app doesn't send the request again, and may learn the result much later.
   return feeding.is === 'unclear' && getMillisecondsSince(feeding.sentAt) < unobservedLimitMs ? 'sending' : 'unanswered'
 }
 

@@ -96,7 +96,7 @@ export class DevicePlansStore {
     return plans
   }
 
-  /** Forgets a device's plan, also the one that is stored on the phone, until it's loaded again. */
+  /** Forgets the cached plan of a device, in memory and on the phone. Call this when it no longer has this plan. */
   forget(id: string): void {
     this.#byDevice.next(new Map([...this.#byDevice.value].filter(([other]) => other !== id)))
     void this.storedPlans.delete(id)

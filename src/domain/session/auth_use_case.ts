@@ -83,6 +83,7 @@ interface SessionEnd {
 export class AuthUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new AuthUseCase(dependenciesOf(get)))
 
+  /** While this is true, refused requests don't sign the user out: the app itself is ending or replacing the session. */
   #isEndingSession = false
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
@@ -206,7 +207,7 @@ export class AuthUseCase {
       await cloud.send(changePassword(email, { currentPassword, newPassword }, isCorrect))
       await tokens.write({ password: newPassword, hasNewPassword: 'true' })
       await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
-      // A renewal with the old token may still be refused.
+      // Wait for a renewal that is still in flight: with the old token, it may be refused.
       await session.renewal?.catch(() => {})
     } finally {
       this.#isEndingSession = false

@@ -156,8 +156,8 @@ export class DeerProfileUseCase {
   }
 
   /**
-   * Merges the user's changes into the server's current profile. The server replaces the whole profile, so changes by
-   * another phone would be lost otherwise. Resolves to the merged profile.
+   * Merges the user's changes into the server's current profile, and saves it. The server replaces the whole profile, so
+   * without the merge, changes by another phone would be lost. Resolves to the merged profile.
    */
   async #saveChangedFields(
     original: DeerDetailedProfile,

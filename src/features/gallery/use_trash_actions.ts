@@ -47,8 +47,8 @@ export function useTrashActions(trash: TrashBloc) {
     const { selection } = trash
 
     /**
-     * Ends the selection. If the list is empty now, reloads it, since another phone may have deleted photos meanwhile.
-     * Not earlier: after "select all", they would be selected, too.
+     * Ends the selection. If the list is empty now, reloads it, since another phone may have deleted photos meanwhile. An
+     * earlier reload would select these, too, after "select all".
      */
     const endSelection = () => {
       selection.end()

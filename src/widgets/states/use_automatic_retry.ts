@@ -44,9 +44,9 @@ export function createRetryPoller(
 
 /**
  * Repeats a load that has failed, until it succeeds or the page is closed or covered. Use this if a failure only disables
- * or hides something. If the page shows an error with a "Try again" button, use `useRetryWhenOnline`: otherwise, the error
- * would disappear and come back, and screen readers would announce it each time. `retry` has to resolve when the load has
- * ended.
+ * or hides something. If the page shows an error with a "Try again" button, use `useRetryWhenOnline` instead: with each of
+ * these retries, the error would disappear and come back, and screen readers would announce it again. `retry` has to
+ * resolve when the load has ended.
  */
 export function useAutomaticRetry(status: Loadable<unknown>['status'], retry: () => Promise<unknown>): void {
   const connectivity = useDependency(ConnectivityUseCase)

@@ -15,8 +15,8 @@ const refreshLimitMs = 4000
  * Returns a function that checks whether the feeder can feed or measure its feed level now. If it can't, the function
  * shows the reason and resolves to true.
  *
- * After a failed request, pass the result of `Feedback.rememberPlace`. If the user is doing something else by then, the
- * check only resolves to false: to find the reason, it reloads the feeder, which blocks the screen.
+ * To find the reason, the function may reload the feeder, which blocks the screen. So after a failed request, pass the
+ * result of `Feedback.rememberPlace`: if the user is doing something else by then, the function just resolves to false.
  */
 export function useWarnIfFeederCommandBlocked({
   id,

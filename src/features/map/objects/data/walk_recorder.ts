@@ -125,8 +125,8 @@ export class WalkRecorder {
       ),
     )
     sensors.add(keepPhoneScreenOn())
-    // In the background, browsers report no positions. So they start again when the user returns, and the path continues
-    // at the next position, no matter how far away it is.
+    // In the background, browsers report no positions. So the recorder requests them again when the user returns, and
+    // continues the path at the next position, no matter how far away it is.
     const isInForeground = this.services.lifeCycle.state.pipe(
       map(state => state === 'resumed'),
       distinctUntilChanged(),
