@@ -99,7 +99,10 @@ interface PayDebtButtonsProps {
   readonly formatAmount?: (amount: number) => string
 }
 
-/** Two buttons: one pays the unpaid amount with the existing card, the other lets the user select another card. */
+/**
+ * Two buttons: one pays the unpaid amount with the existing card, the other lets the user select another card. If the
+ * amount didn't load, there is an error with "Try again" instead.
+ */
 export function PayDebtButtons({
   card: selectedCard,
   showsCard = !selectedCard,
