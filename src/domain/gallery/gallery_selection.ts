@@ -163,8 +163,8 @@ export class GallerySelection {
   }
 
   /**
-   * Call this when new media were added to the list. If the user has tapped "select all", the new media are then
-   * selected, too.
+   * Call this when the time of the list's last upload becomes known. If the user has tapped "select all" before that,
+   * everything until this time is then selected.
    */
   extendAll(loadedUntil: string, previousLoadedUntil: string): void {
     const chosen = this.#chosen.value
