@@ -391,6 +391,18 @@ test('lets the user load the ways to pay again if they didn’t load', async ({ 
   await expect(page.getByText('Your bill is paid')).toBeVisible()
 })
 
+test('offers to pay an unpaid plan with its card although the server lists no bill', async ({ page }) => {
+  await page.route(/check-payment-status/, route => route.fulfill({ json: { isCorrect: true, details: [] } }))
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Otter Slide')
+  const payNow = page.getByRole('button', { name: 'Pay now' })
+  await expect(payNow).toBeVisible()
+  await page.goBack()
+  await page.route(/check-payment-status/, route => route.abort())
+  await page.getByTestId('plans_Otter Slide').tap()
+  await expect(payNow).toBeVisible()
+})
+
 test('says that a new card will be listed later if the user stops waiting for it', async ({ page }) => {
   await cloud.setPace(60_000)
   await chooseUnlimited(page, '4471')

@@ -114,8 +114,8 @@ export function PayDebtButtons({
   const isPaying = useObservableValue(debts.isPaying)
   const pay = useDebtPayment()
   if (isPaying) return <DebtPaymentProgress />
-  // If nothing was owed at the last successful request, the amount and the card of the new bill aren't known yet.
-  if (!debt || (status !== 'ready' && !debt.isOwed)) {
+  // If nothing was owed at the last successful request, the default card isn't known yet.
+  if (!debt || (status !== 'ready' && !debt.isOwed && !selectedCard)) {
     if (status === 'loading') return <CenteredLoadingSpinner />
     return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void debts.load()} />
   }
