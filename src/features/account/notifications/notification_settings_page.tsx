@@ -106,7 +106,7 @@ function usePermission(): readonly [boolean, () => void] {
   return [isGranted, () => void ask()]
 }
 
-/** The error message if a change fails after the user has left the page. */
+/** The error message if a change fails after the user has left the page or its tab. */
 const explainLate = ({ kind }: AppFailure) =>
   kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
 
