@@ -27,7 +27,7 @@ async function deleteSelected(page: Page, answer = 'Delete'): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name: answer }).click()
 }
 
-test.describe('with an unreliable connection', () => {
+test.describe('when a deletion fails', () => {
   test.use({ expectedErrors: [/Continue deletion fails/] })
 
   test('reports photos that weren’t deleted, and deletes them on retry', async ({ page }) => {
@@ -58,6 +58,28 @@ test.describe('with an unreliable connection', () => {
     await cloud.mend()
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(tileOf(page, guid)).toBeHidden()
+  })
+
+  test('asks again if photos have come back since the user was asked', async ({ page, localCloud }) => {
+    const phone = await otherPhone(localCloud.url, accounts.cabin)
+    const { images } = await phone('POST', '/api/v6/file-manager/images-list', { takeCount: 3 })
+    await phone(
+      'DELETE',
+      '/api/v1/file-manager/images',
+      images.map(({ imageGuid }: { imageGuid: string }) => imageGuid),
+    )
+    await openGallery(page)
+    await page.getByRole('button', { name: 'Select photos' }).click()
+    await page.getByTestId('gallery_page_choose_all').click()
+    await page.getByTestId('gallery_page_delete').click()
+    const answer = page.getByRole('dialog').getByRole('button', { name: 'Delete' })
+    await answer.waitFor()
+    const ids = images.map(({ imageGuid, deviceId }: Record<string, unknown>) => ({ imageGuid, deviceId }))
+    await phone('POST', '/api/v1/file-manager/trash/restore', ids)
+    await answer.click()
+    await expect(page.getByText('600 photos and videos weren’t deleted.')).toBeVisible()
+    await page.getByTestId('gallery_page_delete').click()
+    await expect(page.getByText('Delete 600 photos and videos?')).toBeVisible()
   })
 })
 

@@ -70,15 +70,17 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
-      if (isCancelled) return feedback.showMessage(bulkMediaActionTexts.deletionStopped(total - left), { force: true })
+      const deleted = Math.max(processed, total - left)
+      if (isCancelled) return feedback.showMessage(bulkMediaActionTexts.deletionStopped(deleted), { force: true })
       AppLogger.e('Continue deletion fails', failure)
       // Only after "select all" does `countRemaining` ask the server. Otherwise, it counts the selected photos.
       const isConfirmed = counted !== undefined && selection.chosen.value?.allUploadedUntil !== undefined
       const isUnclear = failure?.kind === 'unclear' && !isConfirmed
       const media = selection.countMedia(left)
       const title = isUnclear ? bulkMediaActionTexts.maybeDeleted(media) : bulkMediaActionTexts.notDeleted(media)
-      // The selection ends if another phone changes a group that the gallery filters by.
-      if (!isStillHere() || !selection.chosen.value)
+      // The selection ends if another phone changes a group that the gallery filters by. If more photos match than
+      // the user has agreed to delete, don't offer a retry: the next tap on "Delete" asks again, with the new number.
+      if (!isStillHere() || !selection.chosen.value || deleted + left > total)
         return feedback.showMessage(`${title}.`, { type: 'error', force: true })
       const isWanted = await feedback.dialog(ConfirmationDialog, {
         title,
