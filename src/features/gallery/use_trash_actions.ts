@@ -66,6 +66,10 @@ export function useTrashActions(trash: TrashBloc) {
         const { isCancelled, total } = operation.status.value
         // The number of remaining items. Restored or deleted items are no longer selected.
         const { count } = selection
+        // If another phone has put more media into the trash, the user hasn't agreed to change these. Don't offer a retry:
+        // the next tap asks again, with the new number.
+        if (count > total)
+          return feedback.showMessage(`${left(selection.countMedia())}.`, { type: 'error', force: true })
         if (isCancelled && count > 0) return feedback.showMessage(texts.stopped(total - count), { force: true })
         if (failure?.explanation) {
           feedback.showMessage(failure.explanation, { type: 'error', force: true })
