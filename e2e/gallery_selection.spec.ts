@@ -60,27 +60,31 @@ test.describe('when a deletion fails', () => {
     await expect(tileOf(page, guid)).toBeHidden()
   })
 
-  test('asks again if photos have come back since the user was asked', async ({ page, localCloud }) => {
-    const phone = await otherPhone(localCloud.url, accounts.cabin)
-    const { images } = await phone('POST', '/api/v6/file-manager/images-list', { takeCount: 3 })
-    await phone(
-      'DELETE',
-      '/api/v1/file-manager/images',
-      images.map(({ imageGuid }: { imageGuid: string }) => imageGuid),
-    )
-    await openGallery(page)
-    await page.getByRole('button', { name: 'Select photos' }).click()
-    await page.getByTestId('gallery_page_choose_all').click()
-    await page.getByTestId('gallery_page_delete').click()
-    const answer = page.getByRole('dialog').getByRole('button', { name: 'Delete' })
-    await answer.waitFor()
-    const ids = images.map(({ imageGuid, deviceId }: Record<string, unknown>) => ({ imageGuid, deviceId }))
-    await phone('POST', '/api/v1/file-manager/trash/restore', ids)
-    await answer.click()
-    await expect(page.getByText('600 photos and videos weren’t deleted.')).toBeVisible()
-    await page.getByTestId('gallery_page_delete').click()
-    await expect(page.getByText('Delete 600 photos and videos?')).toBeVisible()
-  })
+  // In a completely loaded list, all photos that the user has seen are deleted. In a longer one, none are.
+  for (const left of [3, 600])
+    test(`asks again if photos have come back since the user was asked: ${left} left`, async ({ page, localCloud }) => {
+      const phone = await otherPhone(localCloud.url, accounts.cabin)
+      const { images } = await phone('POST', '/api/v6/file-manager/images-list', { takeCount: 3 })
+      await phone(
+        'DELETE',
+        '/api/v1/file-manager/images',
+        images.map(({ imageGuid }: { imageGuid: string }) => imageGuid),
+      )
+      await openGallery(page)
+      if (left === 3) await scrollToEnd(page)
+      await page.getByRole('button', { name: 'Select photos' }).click()
+      await page.getByTestId('gallery_page_choose_all').click()
+      await page.getByTestId('gallery_page_delete').click()
+      const answer = page.getByRole('dialog').getByRole('button', { name: 'Delete' })
+      await answer.waitFor()
+      const ids = images.map(({ imageGuid, deviceId }: Record<string, unknown>) => ({ imageGuid, deviceId }))
+      await phone('POST', '/api/v1/file-manager/trash/restore', ids)
+      await answer.click()
+      await expect(page.getByText(/weren’t deleted\.$/)).toBeVisible()
+      await expect(page.locator('h1', { hasText: new RegExp(`of ${left}$`) })).toBeVisible()
+      await page.getByTestId('gallery_page_delete').click()
+      await expect(page.getByRole('dialog', { name: /^Delete / })).toBeVisible()
+    })
 })
 
 test('keeps deselected and newly arrived photos when all others are deleted', async ({ page }) => {

@@ -68,7 +68,8 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const counted = await deletion.countRemaining(gallery).catch(() => undefined)
       const left = counted ?? (isDone ? 0 : total - processed)
       if (left === 0) selection.end()
-      if (goesBeyondList) await gallery.refresh()
+      // Another phone may have restored photos that aren't in the list.
+      if (goesBeyondList || left > selection.count) await gallery.refresh()
       if (left === 0) return
       const deleted = Math.max(processed, total - left)
       if (isCancelled) return feedback.showMessage(bulkMediaActionTexts.deletionStopped(deleted), { force: true })
