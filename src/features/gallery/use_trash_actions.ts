@@ -57,10 +57,8 @@ export function useTrashActions(trash: TrashBloc) {
 
     const runAll = async (action: keyof typeof actionTexts) => {
       const { running, done, left, maybeDone } = actionTexts[action]
-      let chosen = selection.countMedia()
+      const chosen = selection.countMedia()
       for (;;) {
-        // Another phone may have put more media into the trash since the last attempt.
-        if (selection.count > chosen.count) chosen = selection.countMedia()
         const operation = new MediaBatchOperation(selection.count)
         const failure = await showBatchOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
