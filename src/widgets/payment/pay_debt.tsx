@@ -101,7 +101,7 @@ interface PayDebtButtonsProps {
 
 /**
  * Two buttons: one pays the unpaid amount with the existing card, the other lets the user select another card. If the
- * amount didn't load, there is an error with "Try again" instead.
+ * ways to pay didn't load, there is an error with "Try again" instead.
  */
 export function PayDebtButtons({
   card: selectedCard,
