@@ -8,7 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext, useDependency } from '../../kernel/page_context'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
-import { ConfirmationDialog } from './confirmation_dialog'
+import { ConfirmationDialog } from '../frames/confirmation_dialog'
 import { logOutTexts as texts } from './log_out_texts'
 
 /** After some time in the background, an iPhone's databases may not respond. Users can log out nevertheless. */
