@@ -13,6 +13,11 @@ async function openGallery(page: Page): Promise<void> {
   await tiles(page).first().waitFor()
 }
 
+async function openTrash(page: Page): Promise<void> {
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('account_deleted_media').click()
+}
+
 async function scrollToEnd(page: Page): Promise<void> {
   await expect(async () => {
     const before = (await cloud.requests()).length
@@ -141,8 +146,7 @@ test('restores a deleted photo', async ({ page }) => {
   await expect(page.getByText(/^1\s(photo|video) restored/)).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(tileOf(page, guid)).toBeVisible()
-  await page.getByTestId('profile_tab').click()
-  await page.getByTestId('account_deleted_media').click()
+  await openTrash(page)
   await expect(tiles(page).first()).toBeVisible()
 })
 
@@ -154,8 +158,7 @@ test('asks again if more photos are in the trash when it’s emptied', async ({ 
   await phone('DELETE', '/api/v1/file-manager/trash/all', { exceptGuids: null })
   await phone('DELETE', '/api/v1/file-manager/images', guids.slice(3))
   await signIn(page, accounts.cabin)
-  await page.getByTestId('profile_tab').click()
-  await page.getByTestId('account_deleted_media').click()
+  await openTrash(page)
   await tiles(page).first().click()
   await page.getByTestId('gallery_page_choose_all').click()
   const remove = page.getByRole('button', { name: 'Delete for good' })
@@ -179,8 +182,7 @@ test('leaves photos of a view-only camera in the trash after “select all”', 
   await owner('DELETE', '/api/v1/file-manager/images', [photo.imageGuid])
 
   await signIn(page, accounts.ranch)
-  await page.getByTestId('profile_tab').click()
-  await page.getByTestId('account_deleted_media').click()
+  await openTrash(page)
   await tiles(page).first().click()
   await page.getByTestId('gallery_page_choose_all').click()
   const remove = page.getByRole('button', { name: 'Delete for good' })
@@ -231,8 +233,7 @@ for (const how of ['with “select all”', 'one by one']) {
     await phone('DELETE', '/api/v1/file-manager/trash/all', { exceptGuids: null })
     await remove(first, second)
     await signIn(page, accounts.cabin)
-    await page.getByTestId('profile_tab').click()
-    await page.getByTestId('account_deleted_media').click()
+    await openTrash(page)
     await tileOf(page, first).click()
     const isAll = how === 'with “select all”'
     if (isAll) await page.getByTestId('gallery_page_choose_all').click()

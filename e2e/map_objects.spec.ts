@@ -29,6 +29,14 @@ async function openMap(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_add_marker_btn').waitFor({ timeout: 60_000 })
 }
 
+/** Begins a marker named "Back gate" at the user's location, without saving it. */
+async function startMarker(page: Page): Promise<void> {
+  await page.getByTestId('cameraMap_add_marker_btn').tap()
+  await page.getByTestId('marker_my_location').tap()
+  await page.getByTestId('marker_kind|gate').tap()
+  await page.getByLabel(/^Name/).fill('Back gate')
+}
+
 async function openFromList(page: Page, kind: 'Markers' | 'Lines' | 'Areas', name: string): Promise<void> {
   await page.getByTestId('cameraMap_filter_btn').tap()
   await page.getByTestId('map_filter_list').tap()
@@ -65,10 +73,7 @@ test('adds, changes and deletes a marker; keeps the input after errors, and crea
   const count = async (name: string) => (await cloud.mapObjects(cabin)).filter(each => each === name).length
   await signIn(page, cabin)
   await openMap(page)
-  await page.getByTestId('cameraMap_add_marker_btn').tap()
-  await page.getByTestId('marker_my_location').tap()
-  await page.getByTestId('marker_kind|gate').tap()
-  await page.getByLabel(/^Name/).fill('Back gate')
+  await startMarker(page)
   const save = page.getByTestId('marker_save')
   await cloud.break({ match: `POST /api/v1/${markerPath}`, status: 400, times: 1 })
   await save.tap()
@@ -148,11 +153,8 @@ test.describe('databases that the phone refuses', () => {
     await prepareLostDatabases(page)
     await signIn(page, accounts.cabin)
     await openMap(page)
-    await page.getByTestId('cameraMap_add_marker_btn').tap()
-    await page.getByTestId('marker_my_location').tap()
-    await page.getByTestId('marker_kind|gate').tap()
+    await startMarker(page)
     const name = page.getByLabel(/^Name/)
-    await name.fill('Back gate')
     await waitUntilStored(page, 'Back gate')
     await returnWithLostDatabases(page, 'refused')
     await page.getByTestId('camera_map_tab').tap()
@@ -178,10 +180,7 @@ test('restores an unsaved marker with its photo after a restart', async ({ page 
   const { cabin } = accounts
   await signIn(page, cabin)
   await openMap(page)
-  await page.getByTestId('cameraMap_add_marker_btn').tap()
-  await page.getByTestId('marker_my_location').tap()
-  await page.getByTestId('marker_kind|gate').tap()
-  await page.getByLabel(/^Name/).fill('Back gate')
+  await startMarker(page)
   await page.getByRole('button', { name: 'More details' }).tap()
   await page
     .getByTestId('marker_photo_picker')
@@ -213,10 +212,7 @@ test('warns at an unpaid bill that logging out deletes an unsaved marker, but do
   const { cabin } = accounts
   await signIn(page, cabin)
   await openMap(page)
-  await page.getByTestId('cameraMap_add_marker_btn').tap()
-  await page.getByTestId('marker_my_location').tap()
-  await page.getByTestId('marker_kind|gate').tap()
-  await page.getByLabel(/^Name/).fill('Back gate')
+  await startMarker(page)
   await waitUntilStored(page, 'Back gate')
   await cloud.setWallet(cabin, ['0003'], 8)
   await page.reload()
