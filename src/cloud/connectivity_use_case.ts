@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, skip } from 'rxjs'
+import { BehaviorSubject, filter, type Observable, Subject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { getMillisecondsSince } from '../kernel/clock'
 import { DisposableResources } from '../kernel/disposables'
@@ -35,6 +35,11 @@ const maxRelapsesAfterResponse = 3
  */
 const pingLimitMs = 6000
 const offlineAfterMs = 3000
+/**
+ * A shorter time without a connection counts as an interruption. A single request that always breaks the connection
+ * causes one at each retry.
+ */
+const outageMs = 10_000
 
 /**
  * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a
@@ -46,10 +51,13 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   )
 
   readonly #online: BehaviorSubject<boolean>
+  readonly #reconnects = new Subject<'afterInterruption' | 'afterOutage'>()
   readonly #opened = new DisposableResources()
   /** Stops the current series of pings, for example after the first response. Undefined while no pings are sent. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
+  /** If the phone had no network at all, this is `-Infinity`: the connection may be a better one now. */
+  #offlineSince = Number.NEGATIVE_INFINITY
   #reconnectedByResponseAt = Number.NEGATIVE_INFINITY
   #relapses = 0
   /** Whether the only sign of a lost connection is a slow response. */
@@ -73,6 +81,11 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
 
   get online(): ObservableValue<boolean> {
     return this.#online
+  }
+
+  /** Emits when the app is back online. */
+  get reconnects(): Observable<'afterInterruption' | 'afterOutage'> {
+    return this.#reconnects
   }
 
   get isOnline(): boolean {
@@ -99,7 +112,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   markOffline(): void {
     this.#isOnlySuspected = false
     if (!this.isOnline) return
-    this.#online.next(false)
+    this.#goOffline()
     const isRelapse = getMillisecondsSince(this.#onlineSince) < settledMs
     this.#relapses = isRelapse ? this.#relapses + 1 : 0
     this.#ping(isRelapse ? getRetryPauseMs(this.#relapses, relapsePauses) : 0)
@@ -110,7 +123,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
     this.#isOnlySuspected = true
     this.#ping()
-    const timer = setTimeout(() => this.#online.next(false), offlineAfterMs)
+    const timer = setTimeout(() => this.#goOffline(), offlineAfterMs)
     this.#whenAnswered(() => clearTimeout(timer))
   }
 
@@ -164,6 +177,12 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#isOnlySuspected = false
     this.#stopPinging()
     if (this.isOnline) this.#online.next(false)
+    this.#offlineSince = Number.NEGATIVE_INFINITY
+  }
+
+  #goOffline(): void {
+    this.#offlineSince = Date.now()
+    this.#online.next(false)
   }
 
   #stopPinging(): void {
@@ -207,5 +226,6 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     AppLogger.i('Back online')
     this.#onlineSince = Date.now()
     this.#online.next(true)
+    this.#reconnects.next(getMillisecondsSince(this.#offlineSince) < outageMs ? 'afterInterruption' : 'afterOutage')
   }
 }

@@ -11,16 +11,26 @@ export type Loadable<T> =
   | { readonly status: 'ready'; readonly data: T }
   | { readonly status: 'failed'; readonly error: AppFailure; readonly data?: T }
 
+/** How a load has ended. */
+export type LoadResult<T> = Exclude<Loadable<T>, { readonly status: 'loading' }>
+
 export const createLoadingState = <T>(previous?: Loadable<T>): Loadable<T> => ({
   status: 'loading',
   data: previous?.data,
 })
-export const createLoadedState = <T>(data: T): Loadable<T> => ({ status: 'ready', data })
-export const createLoadFailedState = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T> => ({
+export const createLoadedState = <T>(data: T): LoadResult<T> => ({ status: 'ready', data })
+export const createLoadFailedState = <T>(error: AppFailure, previous?: Loadable<T>): LoadResult<T> => ({
   status: 'failed',
   error,
   data: previous?.data,
 })
+
+/** Combines the state of a request with the list that it updates, which is stored elsewhere. */
+export function withStoredData<T>(request: Loadable<unknown>, data: T | undefined): Loadable<T> {
+  const stored: Loadable<T> = { status: 'loading', data }
+  if (request.status === 'failed') return createLoadFailedState(request.error, stored)
+  return request.status === 'ready' && data !== undefined ? { status: 'ready', data } : stored
+}
 
 /** Returns the value, or the part that `select` returns, and renders the component again when that changes. */
 export function useObservableValue<T>(source: ObservableValue<T>): T
