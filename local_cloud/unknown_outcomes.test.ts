@@ -40,6 +40,7 @@ import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profi
 import { TrashUseCase } from '../src/features/gallery/trash_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
+import { ServerData } from '../src/kernel/server_data'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import type { DeviceSettingsAndAppliedState } from '../src/models/camera/device_settings_from_server'
 import { getEditableFieldsOfDeerProfile } from '../src/models/deer/deer_profile'
@@ -440,7 +441,7 @@ async function startPhone(local: Cloud) {
     debts: new UnpaidBillsUseCase(
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
-      { refresh: async () => {} },
+      { request: new ServerData(async () => {}) },
       new PendingPaymentStore(new InMemoryDurableStore(), Promise.resolve('1')),
     ),
     herd: new DeerProfileUseCase(cloud, pictures, pictures),

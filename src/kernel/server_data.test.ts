@@ -103,8 +103,7 @@ describe('while a component watches the data', () => {
     await wait(1)
     data.watch(conditions)
     expect(fetchData).toHaveBeenCalledTimes(2)
-    // The previous data stay, without a sign of loading.
-    expect(data.value).toEqual({ status: 'ready', data: 'first' })
+    expect(data.value).toEqual({ status: 'loading', data: 'first' })
     await respond('second')
     lifeCycle.state.next('paused')
     data.outdate()

@@ -22,7 +22,7 @@ export interface LoadingConditions {
   }
 }
 
-interface Options<T> {
+export interface ServerDataOptions<T> {
   /** Shown until the first response. */
   readonly initial?: T | undefined
   /**
@@ -94,7 +94,7 @@ export class ServerData<T> {
      * `await`.
      */
     private readonly fetchData: (signal: AbortSignal) => Promise<T>,
-    private readonly options: Options<T> = {},
+    private readonly options: ServerDataOptions<T> = {},
   ) {
     this.#state = new BehaviorSubject<Loadable<T>>({ status: 'loading', data: options.initial })
   }
@@ -119,11 +119,11 @@ export class ServerData<T> {
   }
 
   /**
-   * Starts a new request, and shows that the data are loading. Call this when the user taps "Try again", and after a
-   * change, since the running request may return the old data. Its callers get the new result. Never rejects.
+   * Starts a new request, and hides the previous error. Call this when the user taps "Try again", and after a change,
+   * since the running request may return the old data. Its callers get the new result. Never rejects.
    */
   reload(): Promise<LoadResult<T>> {
-    if (this.value.status !== 'loading') this.#state.next(createLoadingState(this.value))
+    if (this.value.status === 'failed') this.#state.next(createLoadingState(this.value))
     return this.#start()
   }
 
@@ -190,6 +190,7 @@ export class ServerData<T> {
   #start(): Promise<LoadResult<T>> {
     if (this.#isDisposed) return Promise.resolve(this.#cancelled)
     this.#retry?.unsubscribe()
+    if (this.value.status === 'ready') this.#state.next(createLoadingState(this.value))
     const previous = this.#request
     const abort = new AbortController()
     const result = this.#fetch(abort.signal)

@@ -3,6 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../../diagnostics/feature_flags/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { DisposableResources } from '../../kernel/disposables'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
@@ -12,6 +13,7 @@ const collaboratorsOf = (get: DependencyGetter) => ({
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),
   cameras: get(CamerasBloc),
+  groups: get(CamerasGroupUseCase),
 })
 
 /** Tasks that run once each time the home opens for a signed-in user. */
@@ -20,13 +22,14 @@ export class HomeBloc {
 
   readonly #opened = new DisposableResources()
 
-  constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
+  constructor({ flags, analytics, tokens, cameras, groups }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
     // The current feature flags may be outdated, or belong to another user.
     void flags.startWithinLimit()
     analytics.track('Homepage')
-    // Load the list of devices now, since most pages of the home need it.
-    void cameras.refreshIfStale()
+    // Load the devices and groups now, since most pages of the home need them.
+    void cameras.request.load()
+    void groups.request.load()
 
     const firstList = cameras.container.pipe(
       filter(({ status, data }) => status === 'ready' && data.cameras.length > 0),

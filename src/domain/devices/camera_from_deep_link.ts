@@ -26,9 +26,9 @@ async function find(get: DependencyGetter, linkedId: string): Promise<AppCameraM
     cameras.records.value?.find(({ id, cloudId }) => id === linkedId || String(cloudId) === linkedId)
   await restored
   if (findLocal()) return findLocal()
-  const bloc = get(CamerasBloc)
-  await bloc.refresh()
-  const list = bloc.container.value
+  const { request } = get(CamerasBloc)
+  // A list that has already loaded may be older than the device.
+  const list = await (request.value.status === 'loading' ? request.load() : request.reload())
   if (!findLocal() && list.status === 'failed') throw list.error
   return findLocal()
 }

@@ -15,7 +15,7 @@ const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })
 
 let respond: (path: string) => Promise<unknown>
-const refresh = vi.fn()
+const reload = vi.fn()
 const opened: { dispose(): void }[] = []
 
 async function open() {
@@ -34,7 +34,9 @@ async function open() {
   const sharing = new CameraSharingUseCase({ cloud, devices, tokens, analytics, preferences } as never)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
-  const invites = new DeviceSharingInvitationsBloc(sharing, { container, refresh } as never, { eventsByDevice })
+  const invites = new DeviceSharingInvitationsBloc(sharing, { container, request: { reload } } as never, {
+    eventsByDevice,
+  })
   opened.push(devices, invites)
   return { devices, sharing, invites, eventsByDevice, preferences }
 }
@@ -76,7 +78,7 @@ it('removes a share offer that was accepted, and keeps it if the request fails',
   await invites.acceptShareInvite('x')
   expect(invites.invites.value).toEqual([invite('y')])
   // Only the whole list contains the position of the new device.
-  expect(refresh).toHaveBeenCalledExactlyOnceWith('after')
+  expect(reload).toHaveBeenCalledOnce()
 })
 
 it('removes a share offer that its owner has withdrawn', async () => {

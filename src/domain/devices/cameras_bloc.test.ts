@@ -21,7 +21,6 @@ let devices: LocalCamerasUseCase
 let opened: CamerasBloc[]
 /** The device IDs in the server's response, or the error of the request. */
 let listed: readonly string[] | AppFailure | Promise<readonly string[]>
-let groups: readonly CameraGroupModel[] | AppFailure
 const load = vi.fn(async (signal?: AbortSignal) => {
   const response = devices.cameras.startRequest()
   const ids = await listed
@@ -31,7 +30,6 @@ const load = vi.fn(async (signal?: AbortSignal) => {
 const loadOne = vi.fn()
 const loadRecords = vi.fn()
 const showMessage = vi.fn()
-const messages = { value: [] as unknown[] }
 const deviceRefusals = new Subject<DeviceRefusal>()
 const received = new Subject<void>()
 let callFromNativeApp: (id?: string) => void
@@ -43,15 +41,11 @@ function open(): CamerasBloc {
       return () => {}
     },
   }
-  const send = async () => {
-    if (groups instanceof AppFailure) throw groups
-    return groups
-  }
   const bloc = new CamerasBloc({
-    cloud: { send, deviceRefusals },
+    cloud: { deviceRefusals },
     cameras: { load, loadOne, loadRecords },
     devices,
-    feedback: { showMessage, messages, whileLoading: (work: Promise<unknown>) => work },
+    feedback: { showMessage, whileLoading: (work: Promise<unknown>) => work },
     channel,
     push: { received },
   } as never)
@@ -66,7 +60,6 @@ beforeEach(async () => {
   devices = createLocalCamerasUseCaseForTests(boxes)
   opened = []
   listed = ['a', 'c']
-  groups = [creek]
   load.mockClear()
   showMessage.mockClear()
 })
@@ -77,47 +70,11 @@ afterEach(() => {
 it('shows the cached devices until the response arrives, and keeps them if the request fails', async () => {
   listed = down
   const bloc = open()
-  await bloc.refresh()
+  await bloc.request.load()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
-  expect(showMessage).toHaveBeenCalledOnce()
-  // The refresh error doesn't replace a visible message, which may be about the user's last action.
-  messages.value = ['Live view didn’t start']
-  await bloc.refresh()
-  messages.value = []
-  expect(showMessage).toHaveBeenCalledOnce()
   listed = ['a', 'c']
-  await bloc.refresh()
+  await bloc.request.load()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
-})
-
-it('reports a lost connection once while the user moves between pages, and again when they refresh', async () => {
-  const now = vi.spyOn(Date, 'now')
-  const start = Date.now()
-  listed = down
-  const bloc = open()
-  for (const seconds of [0, 10, 20]) {
-    now.mockReturnValue(start + seconds * 1000)
-    await bloc.refreshIfStale()
-  }
-  expect(load).toHaveBeenCalledTimes(3)
-  expect(showMessage).toHaveBeenCalledOnce()
-  await bloc.refresh()
-  expect(showMessage).toHaveBeenCalledTimes(2)
-  now.mockRestore()
-})
-
-it('doesn’t cover the result of a change with a message about the list, but reports the error later', async () => {
-  listed = down
-  const bloc = open()
-  loadOne.mockRejectedValueOnce(down)
-  await bloc.refreshItem('a')
-  await bloc.refresh('after')
-  expect(load).toHaveBeenCalledTimes(2)
-  expect(showMessage).not.toHaveBeenCalled()
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000)
-  await bloc.refreshIfStale()
-  expect(showMessage).toHaveBeenCalledOnce()
-  now.mockRestore()
 })
 
 it('shows the error in place of the list if nothing is cached', async () => {
@@ -126,43 +83,36 @@ it('shows the error in place of the list if nothing is cached', async () => {
   devices = createLocalCamerasUseCaseForTests(boxes)
   listed = down
   const bloc = open()
-  await bloc.refresh()
+  await bloc.request.load()
   expect(bloc.container.value).toEqual({ status: 'failed', error: down, data: undefined })
-  expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('shows the devices without groups if the groups can’t be loaded', async () => {
-  groups = down
+it('shows the devices also before their groups have loaded', async () => {
   const bloc = open()
-  await bloc.refresh()
+  await bloc.request.load()
   expect(bloc.container.value.data?.allGroups.map(({ name, devices }) => [name, devices])).toEqual([
     ['All devices', ['a', 'c']],
   ])
-  await vi.waitFor(() => expect(bloc.areGroupsMissing.value).toBe(true))
-  groups = [creek]
-  await bloc.refresh()
-  await waitForPendingPromises()
+  devices.groups.setCached([creek])
   expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'Not in a group'])
-  expect(bloc.areGroupsMissing.value).toBe(false)
   bloc.selectGroup(creek)
   expect(bloc.container.value.data?.selectedGroups).toEqual([creek])
-  expect(showMessage).not.toHaveBeenCalled()
 })
 
 it('shares a request between callers, reuses a recent result, and starts a new request after a change or notification', async () => {
   const bloc = open()
-  await Promise.all([bloc.refreshIfStale(), bloc.refresh()])
-  await bloc.refreshIfStale()
+  await Promise.all([bloc.request.load(), bloc.request.load()])
+  await bloc.request.load()
   expect(load).toHaveBeenCalledOnce()
   received.next()
-  await bloc.refreshIfStale()
-  await bloc.refreshIfStale()
+  await bloc.request.load()
+  await bloc.request.load()
   expect(load).toHaveBeenCalledTimes(2)
   let respond = (_: readonly string[]) => {}
   listed = new Promise(resolve => (respond = resolve))
-  const early = bloc.refresh()
+  const early = bloc.request.load()
   listed = ['changed']
-  await bloc.refresh('after')
+  await bloc.request.reload()
   respond(['old'])
   await early
   expect(idsOf(bloc)).toEqual(['changed'])
@@ -172,7 +122,7 @@ it('ignores a response that arrives after it was disposed', async () => {
   let respond = (_: readonly string[]) => {}
   listed = new Promise(resolve => (respond = resolve))
   const bloc = open()
-  const refresh = bloc.refresh()
+  const refresh = bloc.request.load()
   await waitForPendingPromises()
   bloc.dispose()
   respond(['late'])

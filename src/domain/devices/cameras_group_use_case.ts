@@ -13,22 +13,10 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
+import { ServerData } from '../../kernel/server_data'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
-
-/** Loads the groups into the local list, in the order that the user has chosen. */
-export async function loadGroups(
-  cloud: CloudProvider,
-  devices: LocalCamerasUseCase,
-  signal?: AbortSignal,
-): Promise<void> {
-  const response = devices.groups.startRequest()
-  const groups = await cloud.send(getGroups(), { signal })
-  if (signal?.aborted) return
-  const byId = new Map(groups.map(group => [String(group.id), group]))
-  response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
-}
 
 /** Loads and changes the user's groups of devices. */
 export class CamerasGroupUseCase {
@@ -36,6 +24,8 @@ export class CamerasGroupUseCase {
     get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)),
   )
 
+  /** Updates the groups, which are in `LocalCamerasUseCase` with the user's changes. */
+  readonly request = new ServerData<void>(signal => this.#load(signal), { freshForMs: 60_000 })
   /** Names of the groups created since the groups were last loaded. */
   readonly #created = new Set<string>()
 
@@ -44,8 +34,9 @@ export class CamerasGroupUseCase {
     private readonly devices: LocalCamerasUseCase,
   ) {}
 
+  /** Loads the groups after a change. Rejects if that fails. */
   async getGroups(): Promise<void> {
-    await loadGroups(this.cloud, this.devices)
+    await this.#load()
     await this.#removeDuplicates()
   }
 
@@ -121,6 +112,19 @@ export class CamerasGroupUseCase {
 
   setGroupsOrder(ids: readonly number[]): Promise<void> {
     return this.#send('set order groups', setGroupsOrder(ids))
+  }
+
+  dispose(): void {
+    this.request.dispose()
+  }
+
+  /** Loads the groups into the local list, in the order that the user has chosen. */
+  async #load(signal?: AbortSignal): Promise<void> {
+    const response = this.devices.groups.startRequest()
+    const groups = await this.cloud.send(getGroups(), { signal })
+    signal?.throwIfAborted()
+    const byId = new Map(groups.map(group => [String(group.id), group]))
+    response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
   }
 
   /**

@@ -64,7 +64,7 @@ export class DeviceSharingInvitationsBloc {
     this.#removeInvite(id)
     // Don't wait until the device is loaded, since the invitation is already accepted. Load the whole list, because the
     // response for a single device doesn't contain its position, to which the list of cameras scrolls.
-    void this.cameras.refresh('after')
+    void this.cameras.request.reload()
     return 'accepted'
   }
 

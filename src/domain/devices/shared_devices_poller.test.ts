@@ -6,17 +6,14 @@ import { SharedDevicesPoller } from './shared_devices_poller'
 
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let received: Subject<void>
-/** When the details of the devices were last requested. */
-let requestedAt: number
 let leave: () => void
 const loadingMs = 40_000
 const lastDetails = new BehaviorSubject<CamerasUseCase['lastDetails']['value']>('complete')
 let nextDetails: 'complete' | 'lost'
 const useCase = { loadRecords: async () => 'same', detailsLoaded: Promise.resolve(), lastDetails }
 const connectivity = { isOnline: true }
-const markOutdated = vi.fn()
-const refresh = vi.fn(async () => {
-  requestedAt = Date.now()
+const outdate = vi.fn()
+const reload = vi.fn(async () => {
   lastDetails.next('loading')
   useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
   void useCase.detailsLoaded.then(() => lastDetails.next(nextDetails))
@@ -24,18 +21,17 @@ const refresh = vi.fn(async () => {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  refresh.mockClear()
-  markOutdated.mockClear()
+  reload.mockClear()
+  outdate.mockClear()
   useCase.detailsLoaded = Promise.resolve()
   lastDetails.next('complete')
   nextDetails = 'complete'
   connectivity.isOnline = true
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   received = new Subject()
-  requestedAt = Date.now()
   const poller = new SharedDevicesPoller({
     useCase,
-    cameras: { refresh, markOutdated, isFresh: (forMs: number) => Date.now() - requestedAt < forMs },
+    cameras: { request: { reload, load: reload, outdate } },
     invites: { load: async () => {} },
     connectivity,
     lifeCycle: { state: lifeCycle },
@@ -54,13 +50,13 @@ it('reloads the devices after notifications, but never aborts a reload that isn�
     received.next()
     await vi.advanceTimersByTimeAsync(15_000)
   }
-  expect(refresh).toHaveBeenCalledTimes(2)
+  expect(reload).toHaveBeenCalledTimes(2)
   await vi.advanceTimersByTimeAsync(loadingMs)
-  expect(refresh).toHaveBeenCalledTimes(3)
+  expect(reload).toHaveBeenCalledTimes(3)
   await vi.advanceTimersByTimeAsync(loadingMs)
   lifeCycle.next('paused')
   received.next()
-  expect(refresh).toHaveBeenCalledTimes(3)
+  expect(reload).toHaveBeenCalledTimes(3)
 })
 
 it.each([
@@ -70,15 +66,15 @@ it.each([
   useCase.detailsLoaded = new Promise(resolve => setTimeout(resolve, loadingMs))
   received.next()
   await vi.advanceTimersByTimeAsync(loadingMs - 1)
-  expect(refresh).not.toHaveBeenCalled()
+  expect(reload).not.toHaveBeenCalled()
   act()
   await vi.advanceTimersByTimeAsync(1)
-  expect(refresh).toHaveBeenCalledTimes(reloads)
+  expect(reload).toHaveBeenCalledTimes(reloads)
 })
 
 it('reloads the details of the devices before they are outdated while a page stays open', async () => {
   await vi.advanceTimersByTimeAsync(2 * 3_600_000)
-  expect(refresh).toHaveBeenCalledTimes(4)
+  expect(reload).toHaveBeenCalledTimes(4)
 })
 
 it.each([
@@ -88,9 +84,9 @@ it.each([
   nextDetails = next
   lastDetails.next('lost')
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(refresh).toHaveBeenCalledOnce()
+  expect(reload).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(29 * 60_000)
-  expect(refresh.mock.calls.length).toBeLessThanOrEqual(mostReloads)
+  expect(reload.mock.calls.length).toBeLessThanOrEqual(mostReloads)
 })
 
 it('doesn’t reload lost details while a page that was just opened is already loading them', async () => {
@@ -98,13 +94,13 @@ it('doesn’t reload lost details while a page that was just opened is already l
   await vi.advanceTimersByTimeAsync(1000)
   lastDetails.next('loading')
   await vi.advanceTimersByTimeAsync(loadingMs)
-  expect(refresh).not.toHaveBeenCalled()
+  expect(reload).not.toHaveBeenCalled()
 })
 
 it('leaves lost details to the reload after a reconnect if the phone is offline', async () => {
   connectivity.isOnline = false
   lastDetails.next('lost')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(refresh).not.toHaveBeenCalled()
-  expect(markOutdated).toHaveBeenCalledOnce()
+  expect(reload).not.toHaveBeenCalled()
+  expect(outdate).toHaveBeenCalledOnce()
 })

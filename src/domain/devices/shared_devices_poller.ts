@@ -21,8 +21,8 @@ const dependenciesOf = (get: DependencyGetter) => ({
   push: get(PushNotificationService),
 })
 
-/** After this time, the poller also reloads the details of the devices. After an hour, the cards call them outdated. */
-const detailsFreshForMs = 30 * 60_000
+/** How often the details of the devices are reloaded. After an hour, the cards would call them outdated. */
+const detailsIntervalMs = 30 * 60_000
 
 /**
  * Pauses before the devices are reloaded because some details were lost. That may happen each time, and each reload takes
@@ -53,9 +53,13 @@ export class SharedDevicesPoller {
       await load(signal)
       return 'again'
     })
+    const detailsPoller = new Poller(detailsIntervalMs, async () => {
+      await this.services.cameras.request.load()
+      return 'again'
+    })
+    const pollers = [poller, detailsPoller]
     const visits = this.services.lifeCycle.state.subscribe(state => {
-      if (state === 'resumed') poller.start()
-      else poller.dispose()
+      for (const each of pollers) state === 'resumed' ? each.start() : each.dispose()
     })
     const removeHandler = this.services.channel.addHandler({ method: 'breadCrumb', handle: () => void load() })
     let retryCount = 0
@@ -66,7 +70,7 @@ export class SharedDevicesPoller {
         return EMPTY
       }),
       // If the phone is offline or the app in the background, the devices are reloaded as soon as that changes.
-      tap(() => this.services.cameras.markOutdated()),
+      tap(() => this.services.cameras.request.outdate()),
       filter(() => this.services.connectivity.isOnline && this.services.lifeCycle.state.value === 'resumed'),
       tap(() => retryCount++),
     )
@@ -76,7 +80,7 @@ export class SharedDevicesPoller {
       await this.services.useCase.detailsLoaded
       // In the background, the notification only marks the devices as outdated: see `CamerasBloc`.
       if (reloads.closed || this.services.lifeCycle.state.value !== 'resumed') return
-      await Promise.all([this.services.cameras.refresh('after'), alsoLoad()])
+      await Promise.all([this.services.cameras.request.reload(), alsoLoad()])
       await this.services.useCase.detailsLoaded
     }
     const reloads = merge(this.services.push.received, repeats)
@@ -85,16 +89,15 @@ export class SharedDevicesPoller {
     return () => {
       reloads.unsubscribe()
       visits.unsubscribe()
-      poller.dispose()
+      for (const each of pollers) each.dispose()
       removeHandler()
     }
   }
 
   async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
     try {
-      const isNew = (await this.services.useCase.loadRecords(signal)) === 'new'
       // `loadRecords` doesn't load the status, plan and photo of a new device.
-      if (isNew || !this.services.cameras.isFresh(detailsFreshForMs)) void this.services.cameras.refresh('after')
+      if ((await this.services.useCase.loadRecords(signal)) === 'new') void this.services.cameras.request.reload()
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)
     }

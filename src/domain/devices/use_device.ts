@@ -1,8 +1,12 @@
 import { useContext, useEffect, useRef } from 'react'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { Feedback } from '../../kernel/feedback'
 import { PageStackEntryContext, useDependency, useRouter } from '../../kernel/page_context'
-import { useObservableValue } from '../../kernel/state'
+import { type Loadable, useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { GroupContainer } from './cameras_and_selected_groups'
+import { CamerasBloc } from './cameras_bloc'
+import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { devicesTexts as texts } from './devices_texts'
 import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
@@ -10,6 +14,20 @@ import { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 export function useDeviceById(id: string): AppCameraModel | undefined {
   const { cameras } = useDependency(LocalCamerasUseCase)
   return useObservableValue(cameras.records, all => all?.find(camera => camera.id === id))
+}
+
+/** The user's devices and groups. Keeps them up to date while the component is visible. */
+export function useDeviceList(): Loadable<GroupContainer> {
+  const { request, container } = useDependency(CamerasBloc)
+  useServerDataUpdates(request)
+  useServerDataUpdates(useDependency(CamerasGroupUseCase).request)
+  return useObservableValue(container)
+}
+
+/** Loads the devices if they are missing. For components that need them, but not their latest state. */
+export function useLoadDevicesIfMissing(): void {
+  const { request, container } = useDependency(CamerasBloc)
+  useServerDataUpdates(useObservableValue(container, ({ data }) => data === undefined) ? request : undefined)
 }
 
 /** Returns the current data of a device. Until it is loaded, returns `opened`, the data that the page received. */

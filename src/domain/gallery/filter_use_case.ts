@@ -9,6 +9,7 @@ import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } f
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { combineCamerasAndGroups } from '../devices/cameras_and_selected_groups'
 import { CamerasBloc } from '../devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /**
@@ -23,14 +24,17 @@ export interface SelectableCamerasAndGroups {
 
 /** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
-  static readonly provided = provideWhileSignedIn(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
+  static readonly provided = provideWhileSignedIn(
+    get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc), get(CamerasGroupUseCase)),
+  )
 
   readonly #options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   readonly #disposables = new DisposableResources()
 
   constructor(
     devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfStale'>,
+    private readonly cameras: Pick<CamerasBloc, 'request'>,
+    private readonly groups: Pick<CamerasGroupUseCase, 'request'>,
   ) {
     const lists = [devices.cameras.records.pipe(), devices.groups.records.pipe()] as const
     this.#disposables.add(
@@ -49,8 +53,7 @@ export class FilterUseCase {
 
   /** Loads the cameras and groups if they are missing or outdated. Call this when a filter is opened. */
   async refresh(): Promise<void> {
-    const { cameras, groups } = this.#options.value
-    await (cameras && groups ? this.cameras.refreshIfStale() : this.cameras.refresh())
+    await Promise.all([this.cameras.request.load(), this.groups.request.load()])
   }
 
   dispose(): void {

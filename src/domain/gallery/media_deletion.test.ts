@@ -5,6 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import type { Feedback } from '../../kernel/feedback'
+import { ServerData } from '../../kernel/server_data'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { getGalleryFilterDeviceIds, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
@@ -112,7 +113,7 @@ beforeEach(async () => {
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, devices)
   const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(preferences, new GalleryInitialPageDBProvider(boxes))
-  deletion = new MediaDeletionUseCase(useCase, firstPages, { markOutdated() {} }, feedback)
+  deletion = new MediaDeletionUseCase(useCase, firstPages, { request: new ServerData(async () => {}) }, feedback)
   openGallery = () =>
     new GalleryBloc(
       {

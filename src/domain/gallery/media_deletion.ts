@@ -35,7 +35,7 @@ export class MediaDeletionUseCase {
   constructor(
     private readonly cloud: CloudGalleryUseCase,
     private readonly firstPages: GalleryInitialPageCacheUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'markOutdated'>,
+    private readonly cameras: Pick<CamerasBloc, 'request'>,
     private readonly feedback: Feedback,
   ) {}
 
@@ -100,7 +100,7 @@ export class MediaDeletionUseCase {
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
     await this.cloud.deleteItems(items, signal)
-    this.cameras.markOutdated()
+    this.cameras.request.outdate()
     await this.firstPages.removeItems(items)
   }
 
@@ -123,7 +123,7 @@ export class MediaDeletionUseCase {
       const selected = new Set(gallery.selection.items)
       return gallery.items.filter(item => !selected.has(item) && isListed(item))
     }
-    this.cameras.markOutdated()
+    this.cameras.request.outdate()
     const excludedGuids = new Set([...findKept().map(item => item.imageGuid), ...findUnloadedExcludedGuids(gallery)])
     if (excludedGuids.size <= maxExceptions) {
       const chosen = gallery.selection.items

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type ApiCall, defineApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
+import { ServerData } from '../../kernel/server_data'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
@@ -23,7 +24,7 @@ function setUp(durableStore = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => subscribedTo(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
-  const cameras = { refreshItem: vi.fn(async () => true), refresh: vi.fn(async () => {}) }
+  const cameras = { refreshItem: vi.fn(async () => true), request: new ServerData(async () => {}) }
   const payments = new PendingPaymentStore(durableStore, Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)
   const pay = () => purchases.pay(order, 'Unlimited + for Creek', defineApiCall('PUT', '/plan'))

@@ -70,7 +70,7 @@ export class PurchaseProcessor {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'load'>,
-    private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'request'>,
     private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {
     void this.load()
@@ -319,7 +319,7 @@ export class PurchaseProcessor {
   #refresh({ devices, video }: PurchaseOrder): void {
     if (!video) for (const device of devices) void this.plans.load(device, 'after')
     const [device] = devices
-    void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
+    void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.request.reload())
   }
 
   async #changePending(update: (pending: readonly PendingPurchase[]) => readonly PendingPurchase[]): Promise<void> {

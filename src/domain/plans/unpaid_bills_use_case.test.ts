@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
+import { ServerData } from '../../kernel/server_data'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
@@ -41,7 +42,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
         byDevice: new BehaviorSubject(new Map<string, LoadableDevicePlan>(unpaidPlans as never)),
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
-      { refresh: async () => {} },
+      { request: new ServerData(async () => {}) },
       new PendingPaymentStore(durableStore, Promise.resolve('1')),
     )
   return { bill, durableStore, debts: start(), start, checkPaymentStatus, repayArrears, charge }

@@ -66,7 +66,7 @@ export class UnpaidBillsUseCase {
   constructor(
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
     private readonly plans: Pick<DevicePlansStore, 'byDevice' | 'fetchCurrent'>,
-    private readonly cameras: Pick<CamerasBloc, 'refresh'>,
+    private readonly cameras: Pick<CamerasBloc, 'request'>,
     private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {}
 
@@ -125,7 +125,7 @@ export class UnpaidBillsUseCase {
       return 'notPaid'
     } finally {
       for (const device of devices) void this.plans.fetchCurrent(device).catch(() => {})
-      void this.cameras.refresh('after')
+      void this.cameras.request.reload()
       // Reload before the caller shows a message about the result. Reloading closes the pages that are only open while
       // something is owed, and the message would close with them.
       await this.load('after')

@@ -1,6 +1,6 @@
 import { CameraOff, Plus } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import {
   type CameraListRow,
@@ -8,8 +8,12 @@ import {
   type GroupContainer,
 } from '../../domain/devices/cameras_and_selected_groups'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
+import { devicesTexts } from '../../domain/devices/devices_texts'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useDeviceList } from '../../domain/devices/use_device'
 import { DeviceListScrollTarget } from '../../domain/home/device_list_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
@@ -17,9 +21,8 @@ import { Feedback } from '../../kernel/feedback'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useObservableValue } from '../../kernel/state'
+import { type Loadable, useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -67,18 +70,11 @@ const sharingIntervalMs = 300_000
 
 /** The first tab: the list of the user's devices with their status. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
-  const bloc = useDependency(CamerasBloc)
-  const connectivity = useDependency(ConnectivityUseCase)
-  const { status, data } = useObservableValue(bloc.container)
+  const { status, data } = useDeviceList()
   // Preloads the photos of all devices as soon as the list of devices is loaded.
   useDependency(CameraImageCacheManager)
 
-  usePageVisibleEffect(() => void bloc.refreshIfStale())
-  useEffect(() => {
-    const subscription = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
-    return () => subscription.unsubscribe()
-  }, [bloc, connectivity])
-
+  useReportOutdatedList(status, data !== undefined)
   const sharedDevicesPoller = useDependency(SharedDevicesPoller)
   useEffect(() => sharedDevicesPoller.watch(sharingIntervalMs), [sharedDevicesPoller])
   useDevicePolling()
@@ -97,6 +93,19 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
       {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
     </main>
   )
+}
+
+/** Tells the user that the devices couldn't be refreshed. Automatic retries that fail again aren't reported. */
+function useReportOutdatedList(status: Loadable<unknown>['status'], hasData: boolean): void {
+  const feedback = useDependency(Feedback)
+  const isReported = useRef(false)
+  useEffect(() => {
+    if (status !== 'failed') isReported.current = false
+    if (status !== 'failed' || !hasData || isReported.current) return
+    isReported.current = true
+    // Don't replace a visible message: it may be about the user's last action, which is more important.
+    if (feedback.messages.value.length === 0) feedback.showMessage(devicesTexts.refreshError, { type: 'error' })
+  }, [status, hasData, feedback])
 }
 
 function useViewMode() {
@@ -167,7 +176,10 @@ function Devices({ container }: { container: GroupContainer }) {
   const preferences = useDependency(PreferenceStore)
   const collapsedGroupIds = useObservableValue(preferences.of(collapsedCameraGroupIds))
   const { layout, isGrouped } = useViewMode()
-  const areGroupsMissing = useObservableValue(bloc.areGroupsMissing)
+  const groups = useDependency(CamerasGroupUseCase)
+  const { records: cachedGroups } = useDependency(LocalCamerasUseCase).groups
+  const { status: groupsStatus, data: groupsData } = useStoredServerData(groups.request, cachedGroups)
+  const areGroupsMissing = groupsStatus === 'failed' && !groupsData
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
@@ -205,10 +217,10 @@ function Devices({ container }: { container: GroupContainer }) {
   )
   const refresh = async () => {
     feedback.clearMessage()
-    await bloc.refresh()
+    await Promise.all([bloc.request.reload(), groups.request.reload()])
     images.refreshes.next()
   }
-  const refreshStaleList = useCallback(() => void bloc.refreshIfStale(), [bloc])
+  const refreshStaleList = useCallback(() => void bloc.request.load(), [bloc])
 
   return (
     <div className={styles.content}>
@@ -255,7 +267,7 @@ function LoadError() {
       image={CameraOff}
       title={texts.camerasLoadError}
       message={texts.camerasLoadErrorHint}
-      action={createTryAgainAction(() => void bloc.refresh())}
+      action={createTryAgainAction(() => void bloc.request.reload())}
     />
   )
 }
@@ -278,7 +290,7 @@ function Skeleton() {
   }, [isLate])
   const retry = () => {
     setIsLate(false)
-    void bloc.refresh('after')
+    void bloc.request.reload()
   }
   if (isLate) {
     return (

@@ -1,6 +1,7 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
 import { useState } from 'react'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
@@ -23,7 +24,6 @@ import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { openExternalLink } from '../../widgets/touch/open_external_link'
 import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
@@ -49,11 +49,8 @@ export default function DeerMovementForecastPage() {
   const bloc = useDependency(DeerMovementForecastBloc)
   const devices = useDependency(CamerasBloc)
   const { selected } = useObservableValue(bloc.cameras)
-  usePageVisibleEffect(() => {
-    void devices.refreshIfStale()
-    bloc.open()
-  })
-  useMissingDevicesRetry()
+  useServerDataUpdates(devices.request)
+  usePageVisibleEffect(() => bloc.open())
   usePromptForCameraLocations()
   // Renders the page again each hour, to update what counts as today and as the next hour.
   useTimeDependentValue(() =>

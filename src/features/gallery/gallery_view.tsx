@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { filter, skip, throttleTime } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useLoadDevicesIfMissing } from '../../domain/devices/use_device'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
@@ -26,7 +27,6 @@ import {
   PlaceholderWidget,
   useIsOffline,
 } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
@@ -90,7 +90,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   }, [gallery, connectivity])
   useEffect(() => gallery.watch(), [gallery])
   // Without the devices, the selected photos can't be changed.
-  useMissingDevicesRetry()
+  useLoadDevicesIfMissing()
   return (
     <main className={styles.page}>
       {isChoosing ? (

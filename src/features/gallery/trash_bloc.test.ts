@@ -3,6 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
+import { ServerData } from '../../kernel/server_data'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { TrashBloc } from './trash_bloc'
 import { trashTexts } from './trash_texts'
@@ -19,7 +20,7 @@ let changes: unknown[]
 let gate: Promise<void> | undefined
 let failAt: { readonly call: number; readonly status: number } | undefined
 const forget = vi.fn(async () => {})
-const markOutdated = vi.fn()
+const outdateDevices = vi.spyOn(ServerData.prototype, 'outdate')
 
 beforeEach(() => {
   photos = Array.from({ length: 260 }, (_, at) => ({ imageGuid: `photo${at}` }))
@@ -58,7 +59,12 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
   const devices = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
   const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), devices)
-  const trash = new TrashBloc(media, new TrashUseCase(cloud, media), { markOutdated }, { forget })
+  const trash = new TrashBloc(
+    media,
+    new TrashUseCase(cloud, media),
+    { request: new ServerData(async () => {}) },
+    { forget },
+  )
   expect(await trash.load()).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
   return trash
@@ -79,7 +85,7 @@ it('restores in batches; if one fails, earlier ones stay restored and the others
   expect(photos).toHaveLength(10)
   // All loaded photos are restored, but more are on the server.
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
-  expect(markOutdated).toHaveBeenCalled()
+  expect(outdateDevices).toHaveBeenCalled()
 })
 
 it('restores all other photos if another phone has permanently deleted some, and tells the user', async () => {

@@ -51,7 +51,7 @@ export class TrashBloc implements GalleryGridDataSource {
   constructor(
     private readonly media: CloudGalleryUseCase,
     private readonly trash: TrashUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'markOutdated'>,
+    private readonly cameras: Pick<CamerasBloc, 'request'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
   ) {
     this.#list = new GalleryMediaStore(media.devicesByCloudId)
@@ -196,7 +196,7 @@ export class TrashBloc implements GalleryGridDataSource {
       // Reload all galleries, even after an error: the server may have restored the media anyway.
       if (action === 'restore') {
         this.media.listsOutdated.next()
-        this.cameras.markOutdated()
+        this.cameras.request.outdate()
       }
     }
     void this.#reloadIfFailedOrEmpty()

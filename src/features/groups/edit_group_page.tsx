@@ -5,11 +5,10 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
 import { devicesTexts } from '../../domain/devices/devices_texts'
+import { useDeviceList } from '../../domain/devices/use_device'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useObservableValue } from '../../kernel/state'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
@@ -36,8 +35,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const useCase = useDependency(CamerasGroupUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const bloc = useDependency(CamerasBloc)
-  const container = useObservableValue(bloc.container)
+  const { request } = useDependency(CamerasBloc)
+  const container = useDeviceList()
   const groups = container.data?.allGroups ?? []
   const listed = groups.find(({ id }) => id === argument.group.id)
   const group = listed ?? argument.group
@@ -47,7 +46,6 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
   const nameError = getCameraGroupNameError(name, groups, group)
-  usePageVisibleEffect(() => void bloc.refreshIfStale())
   const isDeleted = container.status === 'ready' && !listed
   useEffect(() => {
     if (!isDeleted) return
@@ -118,7 +116,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
         skeleton={<RowsSkeleton />}
         failed={texts.editCameraGroupUnableToLoadCamerasTitle}
         failedIcon={CameraOff}
-        onRetry={() => void bloc.refresh('after')}
+        onRetry={() => void request.reload()}
       >
         {data => (
           <>

@@ -11,8 +11,8 @@ const down = new AppFailure('unreachable', 'on purpose')
 
 it.each([
   ['can’t be loaded', { status: 'failed', error: down }, undefined, []],
-  ['are loaded, and there are none', { status: 'ready', data: {} }, [], [mapObjectTexts.noCamera]],
-])('says that a shared marker needs a camera only if the devices %s', async (_, container, devices, dialogs) => {
+  ['are loaded, and there are none', { status: 'ready' }, [], [mapObjectTexts.noCamera]],
+])('says that a shared marker needs a camera only if the devices %s', async (_, list, devices, dialogs) => {
   const feedback = {
     whileLoading: (work: Promise<unknown>) => work,
     dialog: vi.fn(),
@@ -21,7 +21,7 @@ it.each([
   const dependencies = new Map<unknown, unknown>([
     [Feedback, feedback],
     [Gatekeeper, { isOn: () => true }],
-    [CamerasBloc, { refresh: async () => {}, container: { value: container } }],
+    [CamerasBloc, { request: { reload: async () => list } }],
     [LocalCamerasUseCase, { cameras: { records: { value: devices } } }],
   ])
   const [handler] = deepLinkHandlers

@@ -67,14 +67,13 @@ async function load(
   isTool: boolean,
 ): Promise<ReceivedSharedMapObject | undefined> {
   // Reloads the cameras, since the user may have just bought the required plan.
-  await get(CamerasBloc).refresh()
+  const list = await get(CamerasBloc).request.reload()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
   // To open a shared object, the user needs a trail camera, and for lines and areas also a plan. Plans are loaded
   // after the cameras. Until a camera's plan is known, load the line or area anyway: the server decides whether the
   // user may see it.
   if (!trailCameras.some(camera => hasRunningPlan(camera) || !isTool)) {
-    const list = get(CamerasBloc).container.value
     if (list.status === 'failed') throw list.error
     return undefined
   }

@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useDeviceList } from '../../domain/devices/use_device'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { DisposableResources } from '../../kernel/disposables'
@@ -61,12 +62,11 @@ export default function MapPage(_: PageProps<Argument>) {
   const styleBloc = useDependency(MapStyleBloc)
   const location = useDependency(LocationUseCase)
   const preferences = useDependency(PreferenceStore)
-  const cameras = useDependency(CamerasBloc)
   const heatMap = useDependency(HeatMapBloc)
   const hasMode = useObservableValue(bloc.state, ({ mode }) => mode !== undefined && !mode.hidesControls)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
-  const isCovered = useObservableValue(cameras.container, hasNothingToShow)
+  const isCovered = hasNothingToShow(useDeviceList())
   const mapResources = useRef<DisposableResources>(undefined)
   const handleLandTaps = useShowLandInfoOnTap()
   const handleHeatMapTaps = useHeatMapTaps()
@@ -84,10 +84,7 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, preferences, heatMap, handleLandTaps, handleHeatMapTaps],
   )
-  usePageVisibleEffect(() => {
-    void cameras.refreshIfStale()
-    heatMap.reload()
-  })
+  usePageVisibleEffect(() => heatMap.reload())
   const stopUpdatingMap = useCallback(() => {
     mapResources.current?.dispose()
     mapResources.current = undefined
@@ -143,7 +140,7 @@ function NoDevices() {
         <PlaceholderWidget
           image={CameraOff}
           title={texts.camerasLoadError}
-          action={createTryAgainAction(() => void bloc.refresh())}
+          action={createTryAgainAction(() => void bloc.request.reload())}
         />
       )}
     </div>

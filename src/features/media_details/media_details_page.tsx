@@ -14,6 +14,7 @@ import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { useLoadDevicesIfMissing } from '../../domain/devices/use_device'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { galleryErrorTexts } from '../../domain/gallery/gallery_error_texts'
 import { SpecialModeUseCase } from '../../domain/session/demo_mode/special_mode_use_case'
@@ -33,7 +34,7 @@ import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useAutomaticRetry, useMissingDevicesRetry } from '../../widgets/states/use_automatic_retry'
+import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
@@ -81,7 +82,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   useEvents(bloc, close)
   // If there are no items, the placeholder retries.
   useAutomaticRetry(hasFailed ? 'ready' : status, () => bloc.retry())
-  useMissingDevicesRetry()
+  useLoadDevicesIfMissing()
 
   return (
     <main className={styles.view} data-black ref={surface}>

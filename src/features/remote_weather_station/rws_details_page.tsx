@@ -1,12 +1,12 @@
 import { useCallback } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { useClosePageWithDevice, useUpToDateDevice } from '../../domain/devices/use_device'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -33,7 +33,7 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
   const station = useUpToDateDevice(argument)
   useClosePageWithDevice(station)
   const cameras = useDependency(CamerasBloc)
-  usePageVisibleEffect(() => void cameras.refreshIfStale())
+  useServerDataUpdates(cameras.request)
   const [unit] = useStoredPreference(measurementUnit)
   const draw = useCallback((series: WeatherStationChartData) => <RwsDiagrams series={series} unit={unit} />, [unit])
   return (

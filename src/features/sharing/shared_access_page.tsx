@@ -74,7 +74,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   }
   /** Reloads what has failed: the devices, the people who can see them, or both. */
   const reload = () => {
-    if (container.status === 'failed') void cameras.refresh()
+    if (container.status === 'failed') void cameras.request.reload()
     if (failure) void bloc.load()
   }
   const hasChanges = pending.size > 0

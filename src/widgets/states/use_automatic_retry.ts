@@ -1,10 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { combineLatest, filter, firstValueFrom } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
-import { type Loadable, useObservableValue } from '../../kernel/state'
+import type { Loadable } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { getRetryPauseMs } from '../../utils/retry_pause'
 
@@ -60,11 +59,4 @@ export function useAutomaticRetry(status: Loadable<unknown>['status'], retry: ()
     poller.start()
     return () => poller.dispose()
   }, [status, connectivity, lifeCycle])
-}
-
-/** Loads the list of devices again if it's missing. For pages that need it, but don't show that it has failed to load. */
-export function useMissingDevicesRetry(): void {
-  const devices = useDependency(CamerasBloc)
-  const status = useObservableValue(devices.container, ({ status, data }) => (data ? 'ready' : status))
-  useAutomaticRetry(status, () => devices.refresh())
 }

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { OptimisticList } from '../../../kernel/optimistic_list'
+import { ServerData } from '../../../kernel/server_data'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { groupCamerasForNotificationSettings, NotificationSettingsBloc } from './notification_settings_bloc'
 
@@ -37,14 +38,14 @@ it('sends only the cameras that change, and shows no change that the server has 
   const list = new OptimisticList<AppCameraModel>(({ id }) => id)
   list.setCached(cameras)
   const send = vi.fn(async () => undefined as never)
-  const refresh = vi.fn(async () => {})
-  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { refresh })
+  const reloadDevices = vi.fn(async () => {})
+  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { request: new ServerData(reloadDevices) })
   await bloc.setDevices(['a', 'b', 'f'], true)
   expect(send).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ body: { devices: [{ deviceId: 98, isEnabled: true }] } }),
   )
   expect(list.find('b')?.isDeviceNotificationEnabled).toBe(true)
-  expect(refresh).toHaveBeenCalledExactlyOnceWith('after')
+  expect(reloadDevices).toHaveBeenCalledOnce()
   send.mockRejectedValueOnce(new Error('on purpose'))
   await expect(bloc.setDevices(['a'], false)).rejects.toThrow('on purpose')
   expect(list.find('a')?.isDeviceNotificationEnabled).toBe(true)
@@ -59,7 +60,7 @@ it('shows a change until it is sent, even if the devices are reloaded meanwhile'
   }
   const responses: (() => void)[] = []
   const send = () => new Promise<never>(resolve => responses.push(resolve as () => void))
-  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { refresh: async () => {} })
+  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { request: new ServerData(async () => {}) })
   const areOn = () => bloc.applyPendingChanges(list.records.value ?? []).map(each => each.isDeviceNotificationEnabled)
   const first = bloc.setDevices(['a'], false)
   const second = bloc.setDevices(['b'], true)

@@ -69,7 +69,7 @@ export class NotificationSettingsBloc {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly cameras: Pick<CamerasBloc, 'refresh'>,
+    private readonly cameras: Pick<CamerasBloc, 'request'>,
   ) {}
 
   /**
@@ -91,7 +91,7 @@ export class NotificationSettingsBloc {
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
     const all = this.applyPendingChanges(getTrailCameras(this.devices.cameras.records.value ?? []))
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
-    if (changed.length === 0) return void this.cameras.refresh('after')
+    if (changed.length === 0) return void this.cameras.request.reload()
     const change: NotificationChange = { isEnabled }
     this.#pendingChanges.next(
       new Map([...this.#pendingChanges.value, ...changed.map(({ id }) => [id, change] as const)]),
@@ -110,7 +110,7 @@ export class NotificationSettingsBloc {
     } finally {
       // The user may have changed some of these devices again in the meantime.
       this.#pendingChanges.next(new Map([...this.#pendingChanges.value].filter(([, each]) => each !== change)))
-      void this.cameras.refresh('after')
+      void this.cameras.request.reload()
     }
   }
 }

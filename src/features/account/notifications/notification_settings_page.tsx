@@ -1,11 +1,14 @@
 import { Bell, BellOff, ListTree } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
+import { useStoredServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useDeviceList } from '../../../domain/devices/use_device'
 import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_case'
-import { AppFailure } from '../../../kernel/failure'
+import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import {
@@ -14,6 +17,7 @@ import {
   createLoadingState,
   type Loadable,
   useObservableValue,
+  withStoredData,
 } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getMissingStepBeforeNotifications } from '../../../platform/iphone_home_screen'
@@ -162,7 +166,7 @@ function Content() {
  * the previous data.
  */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
-  const container = useObservableValue(useDependency(CamerasBloc).container)
+  const container = useDeviceList()
   const bloc = useDependency(NotificationSettingsBloc)
   useObservableValue(bloc.pendingChanges)
   if (container.data) return createLoadedState(read(bloc.applyPendingChanges(container.data.cameras)))
@@ -184,7 +188,7 @@ function Devices() {
       value={devices}
       failed={texts.camerasLoadError}
       image={BellOff}
-      onRetry={() => void cameras.refresh()}
+      onRetry={() => void cameras.request.reload()}
       empty={{ title: texts.noDeviceFound }}
     >
       {all => (
@@ -220,8 +224,8 @@ function Groups() {
   const bloc = useDependency(NotificationSettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
-  const loadedGroups = useObservableValue(devices.groups.records)
-  const areMissing = useObservableValue(cameras.areGroupsMissing)
+  const groupsRequest = useDependency(CamerasGroupUseCase).request
+  const loadedGroups = useStoredServerData(groupsRequest, devices.groups.records)
   const getGroups = () =>
     groupCamerasForNotificationSettings(
       devices.groups.records.value ?? [],
@@ -229,12 +233,16 @@ function Groups() {
       texts.ungrouped,
     )
   const groupsOfDevices = useDeviceData(all =>
-    groupCamerasForNotificationSettings(loadedGroups ?? [], all, texts.ungrouped),
+    groupCamerasForNotificationSettings(loadedGroups.data ?? [], all, texts.ungrouped),
   )
-  const missingGroups = areMissing
-    ? createLoadFailedState<readonly NotificationCameraGroup[]>(new AppFailure('outage', 'No groups'))
-    : createLoadingState<readonly NotificationCameraGroup[]>()
-  const groups = loadedGroups || groupsOfDevices.status === 'failed' ? groupsOfDevices : missingGroups
+  const groups =
+    loadedGroups.data || groupsOfDevices.status === 'failed'
+      ? groupsOfDevices
+      : withStoredData<readonly NotificationCameraGroup[]>(loadedGroups, undefined)
+  const reload = () => {
+    void cameras.request.reload()
+    void groupsRequest.reload()
+  }
 
   const change = async ({ id, devices }: NotificationCameraGroup, isOn: boolean) => {
     analytics.track('Push Notification_By Group', { Action: isOn ? 'ON' : 'OFF' })
@@ -248,7 +256,7 @@ function Groups() {
       value={groups}
       failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
       image={ListTree}
-      onRetry={() => void cameras.refresh()}
+      onRetry={reload}
       empty={{ title: texts.cameraGroupNoGroupsMessage.title, message: texts.cameraGroupNoGroupsMessage.subtitle }}
     >
       {all => (

@@ -175,13 +175,13 @@ export class LiveViewFlow {
           'Time to Fail the stream': '0 Seconds',
         })
         await this.#showNotice(texts.liveViewAlreadyActive)
-        void this.services.cameras.refresh()
+        void this.services.cameras.request.reload()
         return
       case 'lowBattery': {
         track('Live View Homepage - Low Battery')
         const { title, captureMessage } = texts.liveViewBatteryTooLow
         await this.#showNotice({ title, message: captureMessage })
-        void this.services.cameras.refresh()
+        void this.services.cameras.request.reload()
         return
       }
       case 'onDemandDisabled':

@@ -98,7 +98,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     const transfer = async () => {
       await cloud.send(transferCameraPlan(newDevice, oldDevice))
       // The next steps use the cached plan, so update it first.
-      await Promise.all([cameras.refresh('after'), plans.load(newDevice, 'after')])
+      await Promise.all([cameras.request.reload(), plans.load(newDevice, 'after')])
     }
     try {
       await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })

@@ -78,7 +78,7 @@ export default function PlansPage() {
   const refresh = async () => {
     setRefreshCount(refreshCount + 1)
     // Aborted when another page opens: if the user changes a plan there, a late response would bring the old one back.
-    await Promise.all([bloc.refresh('after'), load(visitSignal.current)])
+    await Promise.all([bloc.request.reload(), load(visitSignal.current)])
   }
 
   if (!cameras) {
@@ -88,7 +88,7 @@ export default function PlansPage() {
           <PlaceholderWidget
             title={texts.devicesFailed}
             image={Camera}
-            action={createTryAgainAction(() => void bloc.refresh())}
+            action={createTryAgainAction(() => void bloc.request.reload())}
           />
         ) : (
           <CenteredLoadingSpinner />

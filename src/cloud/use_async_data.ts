@@ -1,7 +1,7 @@
 import { useEffectEvent } from 'react'
-import { useDisposable } from '../../kernel/page_context'
-import { ServerData } from '../../kernel/server_data'
-import type { Loadable } from '../../kernel/state'
+import { useDisposable } from '../kernel/page_context'
+import { ServerData } from '../kernel/server_data'
+import type { Loadable } from '../kernel/state'
 import { useServerData } from './use_server_data'
 
 /**

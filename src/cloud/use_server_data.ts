@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import { useDependency } from '../../kernel/page_context'
-import type { ServerData } from '../../kernel/server_data'
-import { type Loadable, type ObservableValue, useObservableValue, withStoredData } from '../../kernel/state'
-import { AppLifeCycle } from '../../platform/life_cycle'
+import { useDependency } from '../kernel/page_context'
+import type { ServerData } from '../kernel/server_data'
+import { type Loadable, type ObservableValue, useObservableValue, withStoredData } from '../kernel/state'
+import { AppLifeCycle } from '../platform/life_cycle'
+import { ConnectivityUseCase } from './connectivity_use_case'
 
 /** Returns the data, and keeps them up to date while the component is visible. */
 export function useServerData<T>(data: ServerData<T>): Loadable<T> {
