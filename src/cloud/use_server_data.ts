@@ -5,8 +5,11 @@ import { type Loadable, type ObservableValue, useObservableValue, withStoredData
 import { AppLifeCycle } from '../platform/life_cycle'
 import { ConnectivityUseCase } from './connectivity_use_case'
 
+/** A `ServerData` whose result isn't read directly. */
+type ServerDataRequest = Pick<ServerData<unknown>, 'value' | 'changes' | 'watch'>
+
 /** Returns the data, and keeps them up to date while the component is visible. */
-export function useServerData<T>(data: ServerData<T>): Loadable<T> {
+export function useServerData<T>(data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'>): Loadable<T> {
   useServerDataUpdates(data)
   const subscribe = useCallback(
     (changed: () => void) => {
@@ -22,7 +25,7 @@ export function useServerData<T>(data: ServerData<T>): Loadable<T> {
  * Like `useServerData` for a list that also contains the user's own changes. `request` updates the list, and the result
  * combines its state with the list.
  */
-export function useStoredServerData<T>(request: ServerData<void>, list: ObservableValue<T | undefined>): Loadable<T> {
+export function useStoredServerData<T>(request: ServerDataRequest, list: ObservableValue<T | undefined>): Loadable<T> {
   const state = useServerData(request)
   const stored = useObservableValue(list)
   return useMemo(() => withStoredData(state, stored), [state, stored])
@@ -32,7 +35,7 @@ export function useStoredServerData<T>(request: ServerData<void>, list: Observab
  * Keeps data up to date while the component is visible. For components that read them in another way. Pass undefined
  * while they don't need them.
  */
-export function useServerDataUpdates(data: Pick<ServerData<unknown>, 'watch'> | undefined): void {
+export function useServerDataUpdates(data: ServerDataRequest | undefined): void {
   const connectivity = useDependency(ConnectivityUseCase)
   const lifeCycle = useDependency(AppLifeCycle)
   // React also runs the cleanup function when another page covers this one.

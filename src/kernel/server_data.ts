@@ -140,6 +140,13 @@ export class ServerData<T> {
     if (this.#request) this.#request.isOutdated = true
   }
 
+  /** Forgets the data, and ignores the running request. Call this when the user has changed. */
+  clear(): void {
+    this.#cancel()
+    this.#endedAt = undefined
+    this.#state.next({ status: 'loading' })
+  }
+
   /** Loads the data whenever necessary, until the returned function is called. Components call `useServerData`. */
   watch(conditions: LoadingConditions): () => void {
     if (this.#watchers++ === 0) this.#observe(conditions)

@@ -89,7 +89,7 @@ it.each([
       requests,
       devices,
       cameras: { refreshItem },
-      statusEvents: { refresh: vi.fn() },
+      statusEvents: { request: { reload: vi.fn() } },
       gallery: { expire: vi.fn() },
       feedback: { showMessage, clearMessage: vi.fn() },
       preferences: createInMemoryPreferenceStore(),

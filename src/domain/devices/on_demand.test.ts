@@ -73,7 +73,7 @@ function open(): PhotoOrVideoRequestBloc {
     requests,
     devices,
     cameras: { refreshItem },
-    statusEvents: { refresh: vi.fn() },
+    statusEvents: { request: { reload: vi.fn() } },
     gallery: { expire: vi.fn() },
     feedback,
     preferences,

@@ -56,7 +56,7 @@ const messageTexts = () => showMessage.mock.calls.map(([text]) => text)
 const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 function open(): FeedNowBloc {
-  const statusEvents = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
+  const statusEvents = { request: { reload: vi.fn() }, eventsByDevice: { value: new Map([[feeder.id, events]]) } }
   const feedback = { showMessage, clearMessage: vi.fn() }
   return new FeedNowBloc({
     requests,

@@ -196,7 +196,7 @@ export class FeedNowBloc {
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
     if (result === 'success') this.services.feedback.showMessage(texts.success(name), { type: 'successful' })
     await waitForResultOrTimeout(
-      Promise.all([this.services.cameras.refreshItem(id), this.services.statusEvents.refresh()]),
+      Promise.all([this.services.cameras.refreshItem(id), this.services.statusEvents.request.reload()]),
       detailsLimitMs,
     )
     if (result === 'success' || this.#disposables.isClosed) return

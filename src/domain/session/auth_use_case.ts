@@ -278,7 +278,7 @@ export class AuthUseCase {
   async #afterSignIn(): Promise<void> {
     const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
     const { userSignal } = cloud
-    void userSettings.load({ restoreFromLocal: true })
+    void userSettings.request.load()
     void this.services.airship.registerPushEndpoint()
     try {
       await profile.getProfile()

@@ -3,8 +3,8 @@ import { type UpdateProfileModel, updateProfile } from '../../cloud/api_calls/ac
 import { getProfile } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { RequestCache } from '../../kernel/request_cache'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
+import { ServerData } from '../../kernel/server_data'
 import type { ObservableValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { UserFolder } from '../../storage/user_folder'
@@ -16,15 +16,17 @@ export class ProfileUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new ProfileUseCase(get(CloudProvider), get(UserFolder)))
 
   readonly #profile = new BehaviorSubject<ProfileModel | undefined>(undefined)
-  /** Shares one request between sign-in, feature flags and analytics, which all need the profile at the same time. */
-  readonly #loader = new RequestCache((_: 'profile', signal) => this.#load(signal))
+  /** Updates the profile. Sign-in, feature flags and analytics share one request, since they need it at the same time. */
+  readonly request = new ServerData(signal => this.#load(signal), {
+    onError: failure => AppLogger.d(`Failed to load the profile: ${failure}`),
+  })
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly userFolder: Pick<UserFolder, 'current'>,
   ) {
     userFolder.current.subscribe(() => {
-      this.#loader.clear()
+      this.request.clear()
       this.#profile.next(undefined)
     })
   }
@@ -34,9 +36,13 @@ export class ProfileUseCase {
     return this.#profile
   }
 
-  async getProfile({ canUseCache = true } = {}): Promise<ProfileModel> {
-    const cached = canUseCache ? await this.getStoredProfile() : undefined
-    return cached ?? this.#loader.load('profile', 'again')
+  /** Returns the stored profile, or loads it if there is none. */
+  async getProfile(): Promise<ProfileModel> {
+    const stored = await this.getStoredProfile()
+    if (stored) return stored
+    const result = await this.request.load()
+    if (result.status === 'failed') throw result.error
+    return result.data
   }
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
@@ -45,7 +51,8 @@ export class ProfileUseCase {
     const text = await folder?.secureStore.read(storedKey)
     if (text === undefined || folder !== this.userFolder.current.value) return undefined
     try {
-      this.#profile.next(ProfileModel.parse(JSON.parse(text)))
+      // The server's response may have arrived first.
+      if (!this.#profile.value) this.#profile.next(ProfileModel.parse(JSON.parse(text)))
     } catch (error) {
       AppLogger.e('Failed to read the stored profile', error)
       await folder?.secureStore.write(storedKey, undefined)
@@ -65,14 +72,14 @@ export class ProfileUseCase {
       return merged
     })
     await this.#save(ProfileModel.parse({ ...this.#profile.value, ...profile }))
-    // A request from before the change could return the old profile.
-    this.#loader
-      .load('profile', 'after')
-      .catch(error => AppLogger.d(`Failed to reload the profile after a change: ${error}`))
+    void this.request.reload()
   }
 
+  /** Shows the stored profile until the response arrives. */
   async #load(signal: AbortSignal): Promise<ProfileModel> {
+    this.getStoredProfile().catch(error => AppLogger.d(`Failed to read the stored profile: ${error}`))
     const profile = await this.cloud.send(getProfile(), { signal })
+    signal.throwIfAborted()
     await this.#save(profile)
     return profile
   }

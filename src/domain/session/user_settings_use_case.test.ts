@@ -17,10 +17,10 @@ it('keeps the user’s last change despite an outdated response, and after an of
   }
   const open = () => new UserSettingsUseCase({ send } as unknown as CloudProvider, createUserFolderForTests())
   const first = open()
-  const loaded = first.load()
+  const loaded = first.request.load()
   responses[0]?.(settingsWith(true))
   await loaded
-  const late = first.load()
+  const late = first.request.reload()
   await first.setPushNotifications(false)
   responses[1]?.(settingsWith(true))
   await late
@@ -28,7 +28,7 @@ it('keeps the user’s last change despite an outdated response, and after an of
 
   isOffline = true
   const next = open()
-  await next.load({ restoreFromLocal: true })
+  await next.request.load()
   expect(next.settings.value?.isPushNotificationEnabled).toBe(false)
 })
 
@@ -41,11 +41,11 @@ it('shows a change while it is being sent, and sends the next one afterwards', a
           requests.push({ body, settle: error => (error ? reject(error) : resolve()) }),
         )
   const useCase = new UserSettingsUseCase({ send } as unknown as CloudProvider, createUserFolderForTests())
-  await useCase.load()
+  await useCase.request.reload()
   const isOn = () => useCase.settings.value?.isPushNotificationEnabled
 
   const off = useCase.setPushNotifications(false)
-  await useCase.load()
+  await useCase.request.reload()
   expect(isOn()).toBe(false)
   const on = useCase.setPushNotifications(true)
   expect(isOn()).toBe(true)

@@ -5,7 +5,8 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileAppIsOpen } from '../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import type { ObservableValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { UserFolder } from '../../storage/user_folder'
 
@@ -17,14 +18,18 @@ export class UserSettingsUseCase {
   static readonly provided = provideWhileAppIsOpen(get => new UserSettingsUseCase(get(CloudProvider), get(UserFolder)))
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
-  readonly #status = new BehaviorSubject<Loadable<unknown>['status']>('loading')
+  /**
+   * Updates the settings, which are in `settings` with the user's changes. If the first request fails, shows those that
+   * are stored on the phone.
+   */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    onError: failure => AppLogger.e('Can not load user settings', failure),
+  })
   /** The settings according to the server. `#settings` also contains the change that is being sent. */
   #confirmed: UserSettingsModel | undefined
   #pendingChange: Partial<UserSettingsModel> = {}
   /** The latest change. The next one waits for it, so that they reach the server in the right order. */
   #lastChange: Promise<void> = Promise.resolve()
-  /** Counts the user's changes. A response is ignored if the user has changed something since the request. */
-  #changes = 0
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -33,37 +38,13 @@ export class UserSettingsUseCase {
     userFolder.current.subscribe(() => {
       this.#confirmed = undefined
       this.#pendingChange = {}
-      this.#status.next('loading')
+      this.request.clear()
       this.#show()
     })
   }
 
   get settings(): ObservableValue<UserSettingsModel | undefined> {
     return this.#settings
-  }
-
-  /** Whether there are settings. `failed` if they couldn't be loaded and the phone hasn't stored any. */
-  get status(): ObservableValue<Loadable<unknown>['status']> {
-    return this.#status
-  }
-
-  /**
-   * Loads the settings from the server. Never rejects. If the request fails, keeps the current settings or, with
-   * `restoreFromLocal`, shows those that are stored on the phone.
-   */
-  async load({ restoreFromLocal = false } = {}): Promise<void> {
-    const changes = this.#changes
-    if (!this.#confirmed) this.#status.next('loading')
-    const settings = await this.cloud.send(getUserSettings()).catch(error => {
-      // The user has signed out, and the stored settings are being deleted.
-      if (AppFailure.from(error).kind === 'cancelled') return 'signedOut'
-      AppLogger.e('Can not load user settings', error)
-      return undefined
-    })
-    if (settings === 'signedOut') return
-    if (settings && changes === this.#changes) await this.#save(settings)
-    if (!settings && restoreFromLocal) await this.#restore()
-    if (!this.#confirmed) this.#status.next('failed')
   }
 
   /**
@@ -79,13 +60,27 @@ export class UserSettingsUseCase {
     this.#show()
     try {
       await change
-      this.#changes++
-      if (this.#confirmed) await this.#save({ ...this.#confirmed, isPushNotificationEnabled })
+      if (!this.#confirmed) return
+      // A running request may return the old settings.
+      this.request.set()
+      await this.#save({ ...this.#confirmed, isPushNotificationEnabled })
     } finally {
       if (this.#lastChange === change) {
         this.#pendingChange = {}
         this.#show()
       }
+    }
+  }
+
+  async #load(signal: AbortSignal): Promise<void> {
+    try {
+      const settings = await this.cloud.send(getUserSettings(), { signal })
+      signal.throwIfAborted()
+      await this.#save(settings)
+    } catch (error) {
+      // If the request was canceled, the user has signed out, and the stored settings are being deleted.
+      if (!this.#confirmed && AppFailure.from(error).kind !== 'cancelled') await this.#restore()
+      throw error
     }
   }
 
@@ -112,7 +107,6 @@ export class UserSettingsUseCase {
       `Update user setting. New is LV - ${isLiveViewEnabled}, logs - ${isLogsUploadingEnabled}, heatmap - ${isHeatMapAvailable}}`,
     )
     this.#confirmed = settings
-    this.#status.next('ready')
     this.#show()
   }
 

@@ -1,8 +1,8 @@
 import { CircleUserRound, EllipsisVertical, Info, LogOut } from 'lucide-react'
 import { use } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
@@ -12,7 +12,6 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -104,14 +103,7 @@ function ProfileRow() {
   const profiles = useDependency(ProfileUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const { name = '', lastName = '', email } = useObservableValue(profiles.profile) ?? {}
-  // The stored profile may have been changed on another phone.
-  usePageVisibleEffect(() => {
-    profiles
-      .getStoredProfile()
-      .then(() => profiles.getProfile({ canUseCache: false }))
-      .catch(error => AppLogger.d(`Failed to load the profile: ${error}`))
-  })
+  const { name = '', lastName = '', email } = useStoredServerData(profiles.request, profiles.profile).data ?? {}
   const open = () => {
     analytics.track('Personal Info')
     void router.push(personalInfoRoute)

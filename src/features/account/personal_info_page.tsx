@@ -1,21 +1,13 @@
 import { CircleUserRound } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useOnPageOpen, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  useObservableValue,
-} from '../../kernel/state'
-import { useAsyncData } from '../../kernel/use_async_data'
-import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
 import { FormTextField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_text_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
@@ -47,7 +39,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const profiles = useDependency(ProfileUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const [profile, load] = useProfile()
+  const profile = useStoredServerData(profiles.request, profiles.profile)
   const { data } = profile
   const [edited, setEdited] = useState<EditedFields>({})
   const [phoneProblem, setPhoneProblem] = useState<PhoneNumberError>()
@@ -124,7 +116,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
         skeleton={<RowsSkeleton />}
         failed={texts.accountPersonalInfoCannotBeLoaded}
         failedIcon={CircleUserRound}
-        onRetry={load}
+        onRetry={() => void profiles.request.reload()}
       >
         {({ email }) => (
           <>
@@ -172,16 +164,6 @@ function PasswordRow() {
     }
   }
   return <LinkRow name={texts.accountChangePassword} onOpen={() => void open()} testId="account_change_password" />
-}
-
-/** Shows the stored profile immediately and updates it from the server. */
-function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
-  const profiles = useDependency(ProfileUseCase)
-  const data = useObservableValue(profiles.profile)
-  const [request, load] = useAsyncData(() => profiles.getProfile({ canUseCache: false }))
-  useOnPageOpen(() => void profiles.getStoredProfile())
-  if (request.status === 'failed') return [createLoadFailedState(request.error, data && createLoadedState(data)), load]
-  return [data ? createLoadedState(data) : createLoadingState(), load]
 }
 
 /** The error to show for an invalid name. Undefined if the name is valid or unchanged. */

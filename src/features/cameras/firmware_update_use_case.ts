@@ -29,6 +29,6 @@ export class FirmwareUpdateUseCase {
       throw error
     }
     void this.cameras.refreshItem(id)
-    void this.statusEvents.refresh()
+    void this.statusEvents.request.reload()
   }
 }

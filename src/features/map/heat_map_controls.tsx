@@ -1,5 +1,6 @@
 import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -15,7 +16,6 @@ import { heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/
 import text from '../../theme/text.module.css'
 import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { convertChartPeriodForCalendar } from '../../utils/tracker_and_calendar_periods'
-import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
@@ -39,8 +39,7 @@ export function HeatMapButtons() {
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
   const isOffered = useFeatureFlag('heatMap')
   const userSettings = useDependency(UserSettingsUseCase)
-  const settings = useObservableValue(userSettings.settings)
-  useAutomaticRetry(useObservableValue(userSettings.status), () => userSettings.load())
+  const { data: settings } = useStoredServerData(userSettings.request, userSettings.settings)
   const hasCamera = useObservableValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isDeviceInHeatMap(camera)),
   )

@@ -163,7 +163,7 @@ export class PhotoOrVideoRequestBloc {
     await this.services.cameras.refreshItem(id)
     if (this.#opened.isClosed) return
     this.services.gallery.expire()
-    void this.services.statusEvents.refresh()
+    void this.services.statusEvents.request.reload()
     const camera = this.services.devices.cameras.find(id)
     const request = this.#takePending(id)
     if (!camera || !request || urlWithoutSignature(camera.imagePaths) === request.former) return

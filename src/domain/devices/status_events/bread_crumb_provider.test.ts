@@ -66,18 +66,18 @@ it('keeps persistent events while the server reports them, and one-time events u
   const provider = open()
   // The list of events lacks `sdCard95Full`, although cameras report it.
   active = { a: ['newFW', 'newPhotos', 'unheardOf'], b: ['lowFeedLevel', 'newPhotos', 'sdCard95Full'] }
-  await Promise.all([provider.refresh(), provider.refresh()])
+  await Promise.all([provider.request.load(), provider.request.load()])
   expect(send).toHaveBeenCalledTimes(2)
   expect(marks(provider)).toEqual({ a: ['newFW', 'newPhotos'], b: ['lowFeedLevel', 'newPhotos', 'sdCard95Full'] })
 
   // If a camera sends another photo, the server reports the same events again.
   const received = vi.fn()
   provider.eventsByDevice.subscribe(received)
-  await provider.refresh()
+  await provider.request.reload()
   expect(received).toHaveBeenCalledTimes(2)
 
   active = {}
-  await provider.refresh()
+  await provider.request.reload()
   expect(marks(open())).toEqual({ a: ['newPhotos'], b: ['newPhotos'] })
   provider.applyChangedEvents(['a'], ['newPhotos'])
   expect(marks(provider)).toEqual({ b: ['newPhotos'] })
@@ -88,14 +88,14 @@ it('keeps persistent events while the server reports them, and one-time events u
 it('keeps the events if a request fails, and drops hidden events and those of removed devices', async () => {
   const provider = open()
   active = { a: ['emptyFeedLevel'], b: ['emptyFeedLevel'] }
-  await provider.refresh()
+  await provider.request.reload()
   provider.hideEvents('a', ['emptyFeedLevel'])
   active = new Error('on purpose')
-  await provider.refresh()
+  await provider.request.reload()
   expect(Object.keys(marks(provider))).toEqual(['a', 'b'])
 
   active = { a: ['emptyFeedLevel'], b: ['emptyFeedLevel'] }
-  await provider.refresh()
+  await provider.request.reload()
   expect(marks(provider)).toEqual({ b: ['emptyFeedLevel'] })
   active = {}
   deviceIds.next(['a'])
@@ -105,8 +105,8 @@ it('keeps the events if a request fails, and drops hidden events and those of re
 it('shows no events of the previous user, even if a response arrives late', async () => {
   const provider = open()
   active = { a: ['newPhotos'] }
-  await provider.refresh()
-  const late = provider.refresh()
+  await provider.request.reload()
+  const late = provider.request.reload()
   provider.dispose()
   preferences = createInMemoryPreferenceStore()
   await late
@@ -129,7 +129,7 @@ it.each([
 it('loads the events again if a notification arrives while they are loading', async () => {
   const provider = open()
   active = {}
-  void provider.refresh()
+  void provider.request.reload()
   active = { a: ['newPhotos'] }
   notifications.next()
   await waitForPendingPromises()

@@ -3,9 +3,9 @@ import * as z from 'zod/mini'
 import { getActiveChangedEvents, getChangedEvents } from '../../../cloud/api_calls/device_status_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { DisposableResources } from '../../../kernel/disposables'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
+import { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import {
   ChangedEvent,
@@ -77,19 +77,22 @@ export class BreadCrumbProvider {
 
   readonly #events: BehaviorSubject<StatusEventsByDeviceId>
   readonly #opened = new DisposableResources()
-  readonly #load = new DeduplicatedRequest(signal => this.#refresh(signal))
+  /** Updates the events. If it fails, they stay as they are. */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    onError: failure => AppLogger.d(`Failed to update bread crumbs ${failure}`),
+  })
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     const { preferences, listed, lifeCycle, channel, push } = services
     const stored = preferences.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
-    this.#opened.add(this.#load)
+    this.#opened.add(this.request)
     this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
     this.#opened.add(
       listed.pipe(distinctUntilChanged((previous, ids) => isDeepEqual(previous, ids))).subscribe(ids => {
         if (!ids) return
         this.#retainDevices(ids)
-        void this.refresh()
+        void this.request.load()
       }),
     )
     const nativeCalls = new Subject<void>()
@@ -105,7 +108,7 @@ export class BreadCrumbProvider {
           switchMap(whenInForeground),
           // A request that is already running may return the events from before the notification. So it's replaced by
           // a new one. If more notifications arrive during that request, another one follows.
-          throttle(() => this.#load.run('after'), { leading: true, trailing: true }),
+          throttle(() => this.request.reload(), { leading: true, trailing: true }),
         )
         .subscribe(),
     )
@@ -113,11 +116,6 @@ export class BreadCrumbProvider {
 
   get eventsByDevice(): ObservableValue<StatusEventsByDeviceId> {
     return this.#events
-  }
-
-  /** Loads the current events. Never rejects: if a request fails, the events stay as they are. */
-  refresh(): Promise<void> {
-    return this.#load.run()
   }
 
   /**
@@ -153,41 +151,35 @@ export class BreadCrumbProvider {
     this.#change(current => pick(current, (_, id) => ids.includes(id)))
   }
 
-  async #refresh(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    try {
-      const [kinds, active] = await Promise.all([
-        this.services.cloud.send(getChangedEvents(), { signal }),
-        this.services.cloud.send(getActiveChangedEvents(), { signal }),
-      ])
-      // If the user has signed out meanwhile, ignore the response: the next user must not see these events.
-      if (signal.aborted) return 'failed'
-      const types = new Map<ChangedEvent | undefined, ChangedType | undefined>([
-        ...kinds.map(({ event, eventType }) => [event, eventType] as const),
-        ...alwaysPersistent.map(event => [event, 'persistent'] as const),
-      ])
-      const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
-      const hidden = this.services.preferences.of(hiddenEvents).value
-      this.#change(current => {
-        const ids = new Set([...Object.keys(current), ...reported.keys()])
-        return Object.fromEntries(
-          [...ids].map(id => {
-            const unseen = pick(current[id] ?? {}, each => each === 'oneTime')
-            const fresh = (reported.get(id) ?? []).flatMap(event => {
-              const type = types.get(event)
-              const isShown = (type === 'persistent' || type === 'oneTime') && !hidden[id]?.includes(event)
-              return isShown ? [[event, type] as const] : []
-            })
-            return [id, { ...Object.fromEntries(fresh), ...unseen }]
-          }),
-        )
-      })
-      // Emit even if the events are the same as before: a camera may have sent another photo.
-      this.#events.next(this.#events.value)
-      return 'ready'
-    } catch (error) {
-      if (!signal.aborted) AppLogger.d(`Failed to update bread crumbs ${error}`)
-      return 'failed'
-    }
+  async #load(signal: AbortSignal): Promise<void> {
+    const [kinds, active] = await Promise.all([
+      this.services.cloud.send(getChangedEvents(), { signal }),
+      this.services.cloud.send(getActiveChangedEvents(), { signal }),
+    ])
+    // If the user has signed out meanwhile, ignore the response: the next user must not see these events.
+    signal.throwIfAborted()
+    const types = new Map<ChangedEvent | undefined, ChangedType | undefined>([
+      ...kinds.map(({ event, eventType }) => [event, eventType] as const),
+      ...alwaysPersistent.map(event => [event, 'persistent'] as const),
+    ])
+    const reported = new Map(active.map(({ physicalDeviceIdentifier, events }) => [physicalDeviceIdentifier, events]))
+    const hidden = this.services.preferences.of(hiddenEvents).value
+    this.#change(current => {
+      const ids = new Set([...Object.keys(current), ...reported.keys()])
+      return Object.fromEntries(
+        [...ids].map(id => {
+          const unseen = pick(current[id] ?? {}, each => each === 'oneTime')
+          const fresh = (reported.get(id) ?? []).flatMap(event => {
+            const type = types.get(event)
+            const isShown = (type === 'persistent' || type === 'oneTime') && !hidden[id]?.includes(event)
+            return isShown ? [[event, type] as const] : []
+          })
+          return [id, { ...Object.fromEntries(fresh), ...unseen }]
+        }),
+      )
+    })
+    // Emit even if the events are the same as before: a camera may have sent another photo.
+    this.#events.next(this.#events.value)
   }
 
   /** Changes the stored events. If the result is the same, nothing is stored, so that the badges don't render again. */

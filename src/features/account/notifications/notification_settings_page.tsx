@@ -1,5 +1,5 @@
 import { Bell, BellOff, ListTree } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStoredServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -117,17 +117,12 @@ const explainLate = ({ kind }: AppFailure) =>
 function Content() {
   const analytics = useDependency(AnalyticsUseCase)
   const userSettings = useDependency(UserSettingsUseCase)
-  const settings = useObservableValue(userSettings.settings)
-  const [isFailed, setIsFailed] = useState(false)
+  const { status, data: settings } = useStoredServerData(userSettings.request, userSettings.settings)
   const [tab, setTab] = useState<'devices' | 'groups'>('devices')
-  const load = useCallback(() => {
-    setIsFailed(false)
-    void userSettings.load().then(() => setIsFailed(userSettings.settings.value === undefined))
-  }, [userSettings])
-  useEffect(load, [load])
   if (!settings) {
-    return isFailed ? (
-      <PlaceholderWidget title={texts.settingsLoadFailed} image={Bell} action={createTryAgainAction(load)} />
+    const action = createTryAgainAction(() => void userSettings.request.reload())
+    return status === 'failed' ? (
+      <PlaceholderWidget title={texts.settingsLoadFailed} image={Bell} action={action} />
     ) : (
       <CenteredLoadingSpinner />
     )

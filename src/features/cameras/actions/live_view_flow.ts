@@ -212,7 +212,7 @@ export class LiveViewFlow {
     this.#lastLiveView = { id: camera.id, endedAt: Date.now() }
     // Live view has changed the camera's remaining minutes, state and battery.
     void this.services.cameras.refreshItem(camera.id)
-    void this.services.statusEvents.refresh()
+    void this.services.statusEvents.request.reload()
     if (result) await this.#handleResult(camera, result)
   }
 

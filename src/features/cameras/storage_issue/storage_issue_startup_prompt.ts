@@ -5,7 +5,7 @@ import { CameraSdIssueController } from './camera_sd_issue_controller'
 export const startupPrompt: StartupPrompt = {
   place: 'hindrance',
   async find(get) {
-    await get(BreadCrumbProvider).refresh()
+    await get(BreadCrumbProvider).request.load()
     return get(CameraSdIssueController).findCurrentIssues()
   },
 }

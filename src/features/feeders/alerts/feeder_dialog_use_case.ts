@@ -85,7 +85,7 @@ export class FeederDialogUseCase {
       distinctUntilChanged(),
       skip(1),
     )
-    this.#disposables.add(lowLevels.subscribe(() => void this.services.statusEvents.refresh()))
+    this.#disposables.add(lowLevels.subscribe(() => void this.services.statusEvents.request.reload()))
   }
 
   dispose(): void {

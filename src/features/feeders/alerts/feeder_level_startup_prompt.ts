@@ -5,7 +5,7 @@ import { FeederDialogUseCase } from './feeder_dialog_use_case'
 export const startupPrompt: StartupPrompt = {
   place: 'runningOut',
   async find(get) {
-    await get(BreadCrumbProvider).refresh()
+    await get(BreadCrumbProvider).request.load()
     const alerts = get(FeederDialogUseCase)
     const showAlerts = await alerts.findDueAlerts()
     if (!showAlerts) alerts.start()

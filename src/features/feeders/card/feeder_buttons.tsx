@@ -153,7 +153,7 @@ export function UpdateFirmwareButton({ camera }: FeederButtonProps) {
     try {
       await settings.save(camera, { firmwareUploadRequired: true })
       feedback.showMessage(texts.updateAsked(name), { type: 'successful' })
-      void statusEvents.refresh()
+      void statusEvents.request.reload()
     } catch (error) {
       feedback.showFailure(error, texts.updateFailed(name))
     } finally {
