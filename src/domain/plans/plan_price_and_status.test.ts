@@ -58,6 +58,7 @@ it.each([
     '2026-04-04',
     5,
   ],
+  ['a plan that was renewed after it was loaded', { daysTillLimitReset: 20 }, '2026-03-04', undefined],
   ['a plan that changes to another one', { prolongationBasicSubscriptionId: 2 }, '2026-02-04', undefined],
   ['a plan that changes to another period', { prolongationDuration: 12 }, '2026-02-04', undefined],
   [

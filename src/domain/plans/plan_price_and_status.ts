@@ -50,8 +50,10 @@ export function getAmountDueOnDate(
 /** Whether live view is charged on a date: every month until the plan changes or pauses, also with an annual plan. */
 function isLiveViewDueOnDate(day: Temporal.PlainDate, plan: CameraPlanModel): boolean {
   const { kind, day: end } = getPlanRenewalStatus(plan)
+  // Since it was loaded, the plan has been renewed or has ended. What's due after that isn't known yet.
+  if (end && getDaysUntilDate(end, day) < 0) return false
   const next = getPlanLimitResetDate(plan) ?? end
-  const isPlanActive = kind === 'runs' || (kind !== 'unpaid' && end !== undefined && getDaysUntilDate(end, day) > 0)
+  const isPlanActive = kind === 'runs' || (kind !== 'unpaid' && end !== undefined && !end.equals(day))
   return isPlanActive && getMonthlyDatesUntil(day).some(date => next?.equals(date))
 }
 
