@@ -573,6 +573,21 @@ test('says that a pause has replaced the change to a smaller plan', async ({ pag
   await expect(page.getByTestId('plan_head')).toContainText('Pauses on')
 })
 
+test('doesn’t move the devices when the next charge appears above them', async ({ page }) => {
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await cloud.break({ match: 'GET /api/v1/subscription-management/billing-date', line: 'wait' })
+  await page.getByTestId('account_plans').tap()
+  const device = page.getByTestId('plans_Pine Hollow')
+  await expect(device).toContainText('a month')
+  // Resolves once the page has stopped moving.
+  await device.tap({ trial: true })
+  const place = await device.boundingBox()
+  await cloud.mend()
+  await expect(page.getByText('Next charge on')).toBeVisible()
+  expect(await device.boundingBox()).toEqual(place)
+})
+
 test('doesn’t bring back the previous plan if the refreshed list of plans arrives after a pause', async ({ page }) => {
   await showCardFirst()
   await cloud.setWallet(user, ['4471'])

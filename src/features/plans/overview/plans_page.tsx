@@ -23,6 +23,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate, getDaysUntilDate } from '../../../utils/billing_dates'
+import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
 import { formatMoney } from '../../../utils/money'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
@@ -127,7 +128,11 @@ export default function PlansPage() {
               />
             </div>
           )}
-          <NextCharge refreshCount={refreshCount} plans={plansOfUser} />
+          <NextCharge
+            refreshCount={refreshCount}
+            plans={plansOfUser}
+            isExpected={cameras.some(({ hasSubscription }) => hasSubscription)}
+          />
           {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
           {shown.map(camera => (
             <LinkRow
@@ -175,29 +180,33 @@ function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCame
 interface NextChargeProps {
   readonly refreshCount: number
   readonly plans: Parameters<typeof getAmountDueOnDate>[2]
+  /** Whether to keep the space free until the next charge has loaded, so that the devices below don't move. */
+  readonly isExpected: boolean
 }
 
-/** Date and amount of the next charge to the default card. Hidden if unknown. */
-function NextCharge({ refreshCount, plans }: NextChargeProps) {
+/** Date and amount of the next charge to the default card. Hidden if there is none. */
+function NextCharge({ refreshCount, plans, isExpected }: NextChargeProps) {
   const cards = useDependency(CardsUseCase)
   const subscriptions = useDependency(SubscriptionsUseCase)
-  const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
+  const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined } | 'none'>()
   const load = async (signal: AbortSignal) => {
     const cardId = getDefaultPaymentCard(await cards.getCards(signal))?.cardId
     const day = await subscriptions.getNextPaymentDay(cardId)
-    if (!signal.aborted) setNext(day && { day, cardId })
+    if (!signal.aborted) setNext(day ? { day, cardId } : 'none')
   }
   usePageVisibleEffect(signal => {
     load(signal).catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
   }, refreshCount)
-  if (!next) return null
-  const days = getDaysUntilDate(next.day)
-  const amount = getAmountDueOnDate(next.day, next.cardId, plans)
+  if (next === 'none' || (!next && !isExpected)) return null
+  // Until the date has loaded, an invisible one takes up its space, whose height depends on the size of the text.
+  const { day, cardId } = next ?? { day: getCurrentPhoneDate(), cardId: undefined }
+  const days = getDaysUntilDate(day)
+  const amount = getAmountDueOnDate(day, cardId, plans)
   return (
-    <div className={styles.next}>
+    <div className={styles.next} hidden={!next}>
       <Icon of={CalendarDays} />
       <p>
-        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDate(next.day))}</span>
+        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDate(day))}</span>
         <span className={text.bodyMedium}>
           {[amount !== undefined && formatMoney(amount), days >= 0 && texts.inDays(days)].filter(Boolean).join(' · ')}
         </span>
