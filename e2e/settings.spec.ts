@@ -29,6 +29,18 @@ test('sends a change immediately and shows that the camera hasn’t applied it; 
   expect(formatFlags).toEqual([undefined, true, undefined])
 })
 
+test('keeps the height of a switch’s row while the camera hasn’t applied the change', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  const infoSwitch = page.getByTestId('settings-info-switch')
+  const row = page.locator('label').filter({ has: infoSwitch })
+  await expect(infoSwitch).toHaveAccessibleDescription('Date and temperature under each photo.')
+  const height = (await row.boundingBox())?.height
+  await infoSwitch.tap()
+  await expect(infoSwitch).toHaveAccessibleDescription('Waiting for the camera')
+  expect((await row.boundingBox())?.height).toBe(height)
+})
+
 test('says in its row if a camera refuses to erase its storage or to update its firmware', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await cloud.refuseSettings(['Turkey Roost'])

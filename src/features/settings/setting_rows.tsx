@@ -79,21 +79,28 @@ export function SettingSwitchRow<Member extends SwitchMember>(props: SettingSwit
   const { shows } = useDeviceSettingsContext()
   const setting = {
     name,
-    hint,
     members: [of],
     read: (settings: SettingsModel) => settings[of] as boolean | undefined,
     write: (isOn: boolean): SettingsModel => ({ [of]: isOn }),
     textOf: onOrOff,
     ...(isCopyable && { copiedAs: of }),
   }
-  const { value, defaultValue, onChange, ...row } = useDeviceSettingRowProps(setting)
+  const { value, defaultValue, onChange, hint: temporaryHint, ...row } = useDeviceSettingRowProps(setting)
   if (!shows(of)) return null
   const change = async (isOn: boolean) => {
     await onChange(isOn)
     onChanged?.(isOn)
   }
   return (
-    <SwitchRow {...row} isOn={value ?? defaultValue ?? false} onChange={change} confirm={confirm} testId={testId} />
+    <SwitchRow
+      {...row}
+      isOn={value ?? defaultValue ?? false}
+      hint={hint}
+      temporaryHint={temporaryHint}
+      onChange={change}
+      confirm={confirm}
+      testId={testId}
+    />
   )
 }
 

@@ -53,7 +53,6 @@ interface Setting<T> {
   /** Further settings that are copied to other cameras together with this one, such as the times of a time lapse. */
   readonly copiedWith?: readonly DeviceSettingKey[]
   readonly copyNote?: string | undefined
-  readonly hint?: string | undefined
 }
 
 /** Returns the functions that read and write a setting that is a single field of `SettingsModel`. */
@@ -75,7 +74,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Dev
   const bloc = useDependency(SettingsBloc)
   const { device, canChange } = useDeviceSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const unappliedChangeHint = useUnappliedChangeHint(setting.members)
+  const hint = useUnappliedChangeHint(setting.members)
   const value = read(device.settings)
   const copier = useSettingCopier<T>(
     copiedAs && {
@@ -101,7 +100,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Dev
       device.factory.isUndocumented && value === undefined ? undefined : read(getDefaultDeviceSettings(device.factory)),
     textOf,
     isEnabled: canChange,
-    hint: unappliedChangeHint ?? setting.hint,
+    hint,
     onChange: async chosen => {
       await bloc.save(write(chosen))
       const isUnsent = setting.members.some(each => bloc.settings.value.data?.unsent.includes(each))

@@ -17,6 +17,8 @@ interface SwitchRowProps extends SettingChangeHandlers<boolean> {
   readonly name: string
   readonly isOn: boolean
   readonly hint?: string | undefined
+  /** Replaces `hint` for a while, such as "Waiting for the camera". The row keeps its height. */
+  readonly temporaryHint?: string | undefined
   readonly isEnabled?: boolean
   /**
    * Asks for confirmation before the setting is switched on. If it resolves to false, the setting stays off. Switching
@@ -30,7 +32,7 @@ interface SwitchRowProps extends SettingChangeHandlers<boolean> {
 
 /** Setting with a switch that takes effect immediately. */
 export function SwitchRow(props: SwitchRowProps) {
-  const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
+  const { name, isOn, hint, temporaryHint, isEnabled = true, confirm, panel, testId } = props
   const feedback = useDependency(Feedback)
   const { shown, isWaiting, errorMessage, change } = useOptimisticSettingChange(isOn, props)
   const id = useId()
@@ -59,9 +61,10 @@ export function SwitchRow(props: SwitchRowProps) {
             <span id={`${id}_name`} className={text.bodyLarge}>
               {name}
             </span>
-            {hint && (
-              <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`}>
-                {hint}
+            {(hint || temporaryHint) && (
+              <span id={`${id}_hint`} className={`${styles.second} ${styles.hints} ${text.bodyMedium}`}>
+                <span hidden={Boolean(temporaryHint)}>{hint}</span>
+                <span>{temporaryHint}</span>
               </span>
             )}
           </span>
