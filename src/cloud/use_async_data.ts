@@ -1,6 +1,6 @@
 import { useEffectEvent } from 'react'
 import { useDisposable } from '../kernel/page_context'
-import { ServerData } from '../kernel/server_data'
+import { ServerData, type ServerDataOptions } from '../kernel/server_data'
 import type { Loadable } from '../kernel/state'
 import { useServerData } from './use_server_data'
 
@@ -10,7 +10,7 @@ import { useServerData } from './use_server_data'
  */
 export function useAsyncData<T>(
   fetchData: (signal: AbortSignal) => Promise<T>,
-  options: { readonly initial?: T | undefined; readonly freshForMs?: number } = {},
+  options?: ServerDataOptions<T>,
 ): readonly [Loadable<T>, () => Promise<unknown>] {
   const fetchNow = useEffectEvent(fetchData)
   const data = useDisposable(() => {

@@ -25,7 +25,7 @@ export class CamerasGroupUseCase {
   )
 
   /** Updates the groups, which are in `LocalCamerasUseCase` with the user's changes. */
-  readonly request = new ServerData<void>(signal => this.#load(signal), { freshForMs: 60_000 })
+  readonly request = new ServerData<void>(signal => this.#load(signal))
   /** Names of the groups created since the groups were last loaded. */
   readonly #created = new Set<string>()
 

@@ -1,17 +1,11 @@
 import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -39,15 +33,15 @@ export class MessageCenterUseCase {
     return center
   })
 
-  readonly #messages = new BehaviorSubject<Loadable<readonly LocalMessageModel[]>>({ status: 'loading' })
-  readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
+  readonly #messages = new BehaviorSubject<readonly LocalMessageModel[] | undefined>(undefined)
   readonly #disposables = new DisposableResources()
-  readonly #load = new DeduplicatedRequest(() => this.#refresh())
+  /** Updates the inbox. Its messages are in `messages`. */
+  readonly request = new ServerData<void>(() => this.push.refreshInbox())
   #polls = 0
   /** Polls the inbox after a notification, since the notification arrives before its message. */
   readonly #poller = new Poller(pollIntervalMs, async () => {
     if (this.#hasUnread) return 'done'
-    await this.loadMessages()
+    await this.request.reload()
     return ++this.#polls < maxPolls ? 'again' : 'done'
   })
 
@@ -59,29 +53,19 @@ export class MessageCenterUseCase {
     tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
     channel: Pick<ChannelProvider, 'addHandler'>,
   ) {
-    const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
     this.#disposables.add(
-      parts.subscribe(([all, failure, userId]) => {
-        const ownMessages = all?.flatMap(message => createMessageFromPushService(message, userId) ?? [])
-        const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages
-          ? createLoadedState(ownMessages)
-          : { status: 'loading' }
-        this.#messages.next(failure ? createLoadFailedState(failure, loaded) : loaded)
-      }),
+      combineLatest([push.inbox.pipe(), from(tokens.getStoredUserId())]).subscribe(([all, userId]) =>
+        this.#messages.next(all?.flatMap(message => createMessageFromPushService(message, userId) ?? [])),
+      ),
     )
     this.#disposables.add(push.received.subscribe(() => void this.#pollForMessage()))
     this.#disposables.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#pollForMessage() }))
     this.#disposables.add(this.#poller)
-    this.#disposables.add(this.#load)
+    this.#disposables.add(this.request)
   }
 
-  get messages(): ObservableValue<Loadable<readonly LocalMessageModel[]>> {
+  get messages(): ObservableValue<readonly LocalMessageModel[] | undefined> {
     return this.#messages
-  }
-
-  /** Loads the inbox. Never rejects: the result shows in `messages`. */
-  loadMessages(): Promise<void> {
-    return this.#load.run()
   }
 
   markRead({ id }: LocalMessageModel): Promise<void> {
@@ -91,7 +75,7 @@ export class MessageCenterUseCase {
 
   /** Marks all messages as read. If one fails, continues with the others, and rejects at the end. */
   markAllRead(): Promise<void> {
-    const unread = (this.#messages.value.data ?? []).filter(({ isRead }) => !isRead)
+    const unread = (this.#messages.value ?? []).filter(({ isRead }) => !isRead)
     AppLogger.i(`Start to read ${unread.length} messages`)
     return this.#markRead(unread.map(({ id }) => id))
   }
@@ -106,7 +90,7 @@ export class MessageCenterUseCase {
   }
 
   get #hasUnread(): boolean {
-    return hasUnreadMessages(this.#messages.value.data)
+    return hasUnreadMessages(this.#messages.value)
   }
 
   async #markRead(ids: readonly string[]): Promise<void> {
@@ -116,27 +100,15 @@ export class MessageCenterUseCase {
       if (AppFailure.from(error).status !== 404) throw error
       // Another phone may have deleted a message. But the service may also have lost this phone's registration, so only
       // the reloaded inbox tells whether something is still unread.
-      await this.#load.run('after')
-      if (this.#messages.value.data?.some(({ id, isRead }) => !isRead && ids.includes(id))) throw error
-    }
-  }
-
-  async #refresh(): Promise<'ready' | 'failed'> {
-    if (this.#failure.value && !this.#messages.value.data) this.#messages.next(createLoadingState())
-    try {
-      await this.push.refreshInbox()
-      this.#failure.next(undefined)
-      return 'ready'
-    } catch (error) {
-      this.#failure.next(AppFailure.from(error))
-      return 'failed'
+      await this.request.reload()
+      if (this.#messages.value?.some(({ id, isRead }) => !isRead && ids.includes(id))) throw error
     }
   }
 
   async #pollForMessage(): Promise<void> {
     this.#poller.dispose()
     if (this.#hasUnread) return
-    await this.loadMessages()
+    await this.request.reload()
     if (this.#hasUnread || this.#disposables.isClosed) return
     this.#polls = 0
     this.#poller.start()

@@ -79,8 +79,8 @@ describe('the inbox', () => {
     const read = { ...forUser(7), isRead: true }
     push.inbox.next([read, forUser(9), message('for all', { isRead: true })])
     await vi.advanceTimersByTimeAsync(0)
-    const { data } = center.messages.value
-    expect([data?.map(({ id }) => id), hasUnreadMessages(data)]).toEqual([['for 7', 'for all'], false])
+    const all = center.messages.value
+    expect([all?.map(({ id }) => id), hasUnreadMessages(all)]).toEqual([['for 7', 'for all'], false])
   })
 
   it.each([
@@ -120,8 +120,8 @@ describe('the inbox', () => {
     push.inbox.next(['a', 'b', 'c'].map(id => message(id)))
     push.refreshInbox.mockRejectedValueOnce(new Error('on purpose'))
     await vi.advanceTimersByTimeAsync(0)
-    await center.loadMessages()
-    expect(center.messages.value).toMatchObject({ status: 'failed', data: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] })
+    await center.request.load()
+    expect(center.messages.value).toMatchObject([{ id: 'a' }, { id: 'b' }, { id: 'c' }])
   })
 })
 

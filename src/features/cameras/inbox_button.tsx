@@ -12,9 +12,7 @@ import { camerasTexts as texts } from './cameras_texts'
 /** Opens the inbox. Has a dot if there are unread messages. */
 export function InboxButton() {
   const router = useRouter()
-  const isUnread = useObservableValue(useDependency(MessageCenterUseCase).messages, ({ data }) =>
-    hasUnreadMessages(data),
-  )
+  const isUnread = useObservableValue(useDependency(MessageCenterUseCase).messages, hasUnreadMessages)
   return (
     <IconButton
       icon={Bell}

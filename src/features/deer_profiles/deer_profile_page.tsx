@@ -1,17 +1,10 @@
 import { EllipsisVertical } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  useObservableValue,
-} from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -37,7 +30,8 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()
-  const [profile, load] = useProfile(id)
+  const details = useCase.detailsOf(id)
+  const profile = useServerData(details)
   const shownName = profile.data?.name ?? name
   const properties = { 'Deer name': shownName, 'Deer ID': id }
 
@@ -57,10 +51,16 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
   useEffect(() => {
     if (!isGone) return
     feedback.showMessage(texts.gone, { type: 'error' })
-    void useCase.refresh('after')
+    void useCase.profiles.reload()
     close()
   }, [isGone, feedback, useCase, close])
   const { data } = profile
+  const isViewTracked = useRef(false)
+  useEffect(() => {
+    if (!data || isViewTracked.current) return
+    isViewTracked.current = true
+    analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
+  }, [data, analytics, id])
   const [isNameInSight, setIsNameInSight] = useState(false)
   return (
     <PageFrame
@@ -86,47 +86,12 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
         skeleton={<RowsSkeleton />}
         failed={texts.profileFailed}
         failedIcon={DeerIcon}
-        onRetry={load}
+        onRetry={() => void details.reload()}
       >
         {shown => <Profile profile={shown} onNameInSight={setIsNameInSight} />}
       </LoadableView>
     </PageFrame>
   )
-}
-
-function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => void] {
-  const useCase = useDependency(DeerProfileUseCase)
-  const analytics = useDependency(AnalyticsUseCase)
-  const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(createLoadingState())
-  const request = useRef<AbortController>(undefined)
-  const isReported = useRef(false)
-  const load = useCallback(async () => {
-    request.current?.abort()
-    const abort = new AbortController()
-    const { signal } = abort
-    request.current = abort
-    setProfile(createLoadingState)
-    try {
-      const data = await useCase.getProfile(id, signal)
-      if (signal.aborted) return
-      setProfile(createLoadedState(data))
-      if (!isReported.current) analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
-      isReported.current = true
-    } catch (error) {
-      if (!signal.aborted) setProfile(previous => createLoadFailedState(AppFailure.from(error), previous))
-    }
-  }, [useCase, analytics, id])
-  const saved = useObservableValue(useCase.saved)
-  const handledChange = useRef<typeof saved | 'nothing'>('nothing')
-  useEffect(() => {
-    // This effect also runs when the page becomes visible again. Only reload the profile if something was saved.
-    if (handledChange.current === saved) return
-    handledChange.current = saved
-    if (saved?.id === id)
-      setProfile(({ data }) => (data ? createLoadedState({ ...data, ...saved.change }) : createLoadingState()))
-    void load()
-  }, [load, saved, id])
-  return [profile, load]
 }
 
 interface ProfileProps {

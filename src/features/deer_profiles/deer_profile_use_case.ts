@@ -1,4 +1,3 @@
-import { BehaviorSubject } from 'rxjs'
 import {
   type CroppedDeerAvatar,
   createDeerProfile,
@@ -11,11 +10,10 @@ import {
 } from '../../cloud/api_calls/deer_profiles'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import { createLoadedState, createLoadingState, type Loadable, type ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import { ServerDataByKey } from '../../kernel/server_data_by_key'
 import { ImageObjectUrlCache } from '../../media/image_object_url_cache'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
@@ -34,12 +32,6 @@ export interface DeerProfileSaveResult {
   readonly id: number
   /** Whether changing the avatar succeeded. If not, the other fields of the profile are saved nevertheless. */
   readonly avatar: 'done' | 'notSaved' | 'notRemoved'
-}
-
-/** A change that the server has accepted. Shown immediately, before the profile is loaded again. */
-interface SavedChange {
-  readonly id: number
-  readonly change: DeerProfileModificationData & { readonly avatarUrl?: undefined }
 }
 
 /**
@@ -71,16 +63,14 @@ export class DeerProfileUseCase {
     get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ImageObjectUrlCache)),
   )
 
-  readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(createLoadingState())
-  readonly #load = new DeduplicatedRequest(signal =>
-    loadData(this.#profiles, signal, async () => (await this.cloud.send(getDeerProfiles(), { signal })).sort(byName)),
+  /** The user's deer profiles, sorted by name. */
+  readonly profiles = new ServerData<readonly DeerProfile[]>(async signal =>
+    (await this.cloud.send(getDeerProfiles(), { signal })).sort(byName),
   )
-  readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
-  /**
-   * The latest change that was saved, even if the user had stopped waiting for it. An open profile page shows the
-   * change at once.
-   */
-  readonly saved: ObservableValue<SavedChange | undefined> = this.#saved
+  readonly #details = new ServerDataByKey(
+    (id: number, signal) => this.cloud.send(getDeerProfile(id), { signal }),
+    String,
+  )
   #creationCount = 0
 
   constructor(
@@ -89,17 +79,9 @@ export class DeerProfileUseCase {
     private readonly objectUrls: Pick<ImageObjectUrlCache, 'forget'>,
   ) {}
 
-  /** The user's deer profiles, sorted by name. */
-  get profiles(): ObservableValue<Loadable<readonly DeerProfile[]>> {
-    return this.#profiles
-  }
-
-  refresh(when?: 'after'): Promise<void> {
-    return this.#load.run(when)
-  }
-
-  getProfile(id: number, signal?: AbortSignal): Promise<DeerDetailedProfile> {
-    return this.cloud.send(getDeerProfile(id), { signal })
+  /** All fields of a profile. */
+  detailsOf(id: number): ServerData<DeerDetailedProfile> {
+    return this.#details.of(id)
   }
 
   async remove(id: number): Promise<void> {
@@ -143,16 +125,17 @@ export class DeerProfileUseCase {
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, original?.avatarUrl) }
     const isAvatarRemoved = avatar === 'remove' && saved.avatar === 'done'
     const change = { ...savedData, ...(isAvatarRemoved && { avatarUrl: undefined }) }
-    this.#saved.next({ id, change })
-    const listed = this.#updateList(all => withChange(all, { id, change }))
+    const details = this.detailsOf(id)
+    if (details.value.data) details.set({ ...details.value.data, ...change })
+    void details.reload()
+    const listed = this.#updateList(all => withChange(all, id, change))
     if (isNew) void listed.then(() => this.#removeDuplicates(id, draft))
     return saved
   }
 
   dispose(): void {
-    this.#load.dispose()
-    this.#profiles.complete()
-    this.#saved.complete()
+    this.profiles.dispose()
+    this.#details.dispose()
   }
 
   /**
@@ -204,7 +187,7 @@ export class DeerProfileUseCase {
    * then repeat the request by themselves.
    */
   async #removeDuplicates(id: number, { lastAttempt }: DeerProfileDraft): Promise<void> {
-    const { data = [] } = this.#profiles.value
+    const { data = [] } = this.profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
     // Duplicates have the same name and the same "last seen" time. By default, this is the exact time when the form
     // was opened, so it differs between forms.
@@ -239,16 +222,20 @@ export class DeerProfileUseCase {
   }
 
   /** Applies a change to the list immediately, then reloads the list from the server. */
-  #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
-    const { data } = this.#profiles.value
-    if (data) this.#profiles.next(createLoadedState(change(data)))
-    return this.refresh('after')
+  #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<unknown> {
+    const { data } = this.profiles.value
+    if (data) this.profiles.set(change(data))
+    return this.profiles.reload()
   }
 }
 
 const byName = (one: DeerProfile, other: DeerProfile) => (one.name < other.name ? -1 : one.name > other.name ? 1 : 0)
 
-function withChange(all: readonly DeerProfile[], { id, change }: SavedChange): readonly DeerProfile[] {
+function withChange(
+  all: readonly DeerProfile[],
+  id: number,
+  change: DeerProfileModificationData & { readonly avatarUrl?: undefined },
+): readonly DeerProfile[] {
   const previous = all.find(({ deerProfileId }) => deerProfileId === id)
   const changed = { isArchived: false, avatarUrl: undefined, ...previous, ...change, deerProfileId: id }
   return [...all.filter(deer => deer !== previous), changed].sort(byName)

@@ -141,7 +141,7 @@ it('removes the duplicate if the browser has sent the request twice', async () =
 
 it('updates the list after saving and deleting, before the server’s list arrives', async () => {
   const { useCase } = setUpShared()
-  await useCase.refresh()
+  await useCase.profiles.load()
   const names = () => [useCase.profiles.value.status, ...(useCase.profiles.value.data ?? []).map(({ name }) => name)]
   await useCase.save(
     new DeerProfileDraft(),

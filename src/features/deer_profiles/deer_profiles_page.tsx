@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
-import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -25,8 +25,7 @@ export function registerPageDependencies(scope: DependencyScope, previous: DeerP
 export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>) {
   const useCase = useDependency(DeerProfileUseCase)
   const router = useRouter()
-  const profiles = useObservableValue(useCase.profiles)
-  useOnPageOpen(() => void useCase.refresh())
+  const profiles = useServerData(useCase.profiles)
   const add = () => void router.push(editDeerProfileRoute, {})
   return (
     <PageFrame
@@ -40,7 +39,7 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
         value={profiles}
         failed={texts.failed}
         image={DeerIcon}
-        onRetry={() => void useCase.refresh('after')}
+        onRetry={() => void useCase.profiles.reload()}
         empty={{ ...texts.empty, action: { label: texts.empty.action, onTap: add } }}
       >
         {all =>

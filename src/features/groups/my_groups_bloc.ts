@@ -1,56 +1,36 @@
-import { BehaviorSubject, combineLatest } from 'rxjs'
+import { first, type Subscription } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { DisposableResources } from '../../kernel/disposables'
-import { AppFailure } from '../../kernel/failure'
 import type { DependencyGetter } from '../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 
-type Groups = readonly CameraGroupModel[]
-
-/** The state of the page with the user's groups. */
+/** Creates and deletes groups, and knows whether they have changed since the page opened. */
 export class MyGroupsBloc {
   static readonly make = (get: DependencyGetter) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
 
-  readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
-  readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
-  readonly #opened = new DisposableResources()
-  #initial: Groups | undefined
+  readonly #firstLoad: Subscription
+  #initial: readonly CameraGroupModel[] | undefined
 
   constructor(
     private readonly useCase: CamerasGroupUseCase,
     private readonly devices: LocalCamerasUseCase,
   ) {
-    const parts = [devices.groups.records, this.#status] as const
-    this.#opened.add(combineLatest(parts).subscribe(() => this.#publish()))
-  }
-
-  get groups(): ObservableValue<Loadable<Groups>> {
-    return this.#groups
+    this.#firstLoad = useCase.request.changes.pipe(first(({ status }) => status === 'ready')).subscribe(() => {
+      this.#initial = devices.groups.records.value
+    })
   }
 
   get hasChanges(): boolean {
-    return this.#initial !== undefined && !isDeepEqual(this.#initial, this.#groups.value.data)
-  }
-
-  async loadGroups(): Promise<void> {
-    this.#status.next('loading')
-    try {
-      await this.useCase.getGroups()
-      this.#status.next('ready')
-      this.#initial ??= this.#groups.value.data
-    } catch (error) {
-      this.#status.next(AppFailure.from(error))
-    }
+    return this.#initial !== undefined && !isDeepEqual(this.#initial, this.devices.groups.records.value)
   }
 
   /** Creates a group and resolves to it, or to undefined if the groups couldn't be loaded afterwards. */
   async createGroup(name: string): Promise<CameraGroupModel | undefined> {
     await this.useCase.createGroup(name)
-    await this.loadGroups()
-    return this.#groups.value.data?.find(group => group.name === name)
+    await this.useCase.getGroups().catch(error => AppLogger.d(`Failed to load the groups after a change: ${error}`))
+    return this.devices.groups.records.value?.find(group => group.name === name)
   }
 
   deleteGroup({ id }: CameraGroupModel): Promise<void> {
@@ -58,14 +38,6 @@ export class MyGroupsBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
-  }
-
-  #publish(): void {
-    const status = this.#status.value
-    const data = this.devices.groups.records.value
-    const cached = data ? { data } : {}
-    if (status instanceof AppFailure) this.#groups.next({ status: 'failed', error: status, ...cached })
-    else this.#groups.next(status === 'ready' && data ? { status, data } : { status: 'loading', ...cached })
+    this.#firstLoad.unsubscribe()
   }
 }

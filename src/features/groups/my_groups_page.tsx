@@ -1,14 +1,16 @@
 import { ListTree, Trash2 } from 'lucide-react'
 import { type RefObject, useRef, useState } from 'react'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -29,13 +31,12 @@ export const registerPageDependencies = (scope: DependencyScope) => scope.bind(M
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const bloc = useDependency(MyGroupsBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const groups = useObservableValue(bloc.groups)
+  const { request } = useDependency(CamerasGroupUseCase)
+  const groups = useStoredServerData(request, useDependency(LocalCamerasUseCase).groups.records)
   const scroller = useRef<HTMLDivElement>(null)
   const feedback = useDependency(Feedback)
   const [newName, setNewName] = useState('')
   const [isAdding, setIsAdding] = useState(false)
-  const load = () => void bloc.loadGroups()
-  usePageVisibleEffect(load)
 
   /** Resolves to false if the user wants to stay on the page, or has to because the new group can't be saved. */
   const saveOrDiscardNewGroup = async (): Promise<boolean> => {
@@ -68,7 +69,7 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
         value={groups}
         failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
         image={ListTree}
-        onRetry={load}
+        onRetry={() => void request.reload()}
         empty={{ title: texts.cameraGroupNoGroupsMessage.title, message: texts.cameraGroupNoGroupsMessage.subtitle }}
         head={all => (
           <NewGroupField groups={all} name={newName} onName={setNewName} isAdding={isAdding} onAdding={setIsAdding} />

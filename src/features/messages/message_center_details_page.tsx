@@ -1,12 +1,12 @@
 import { BellOff, Trash2 } from 'lucide-react'
 import { useEffect } from 'react'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useAsyncData } from '../../kernel/use_async_data'
 import { PushNotificationService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -30,7 +30,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const analytics = useDependency(AnalyticsUseCase)
   const push = useDependency(PushNotificationService)
   const feedback = useDependency(Feedback)
-  const [content, load] = useAsyncData(() => push.loadContent(id))
+  const [content, load] = useAsyncData(() => push.loadContent(id), { freshForMs: Number.POSITIVE_INFINITY })
   const { remove } = useMessageCenterActions()
   const openLink = useMessageLinkOpener()
 
@@ -38,9 +38,9 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   useEffect(() => {
     if (!isMissing) return
     let isOpen = true
-    void center.loadMessages().then(() => {
-      const { data } = center.messages.value
-      if (!isOpen || !data || data.some(other => other.id === id)) return
+    void center.request.reload().then(() => {
+      const all = center.messages.value
+      if (!isOpen || !all || all.some(other => other.id === id)) return
       feedback.showMessage(texts.messageCenterGone(title), { staticText: true })
       close()
     })
@@ -84,7 +84,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
           skeleton={<CenteredLoadingSpinner />}
           failed={texts.messageCenterError}
           failedIcon={BellOff}
-          onRetry={load}
+          onRetry={() => void load()}
         >
           {html => <MessageBody html={html} title={title} onLink={openLink} />}
         </LoadableView>

@@ -1,5 +1,6 @@
 import { BellOff } from 'lucide-react'
 import { useState } from 'react'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnreadMessages } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
@@ -25,24 +26,21 @@ import { useMessageCenterActions } from './use_message_center_actions'
 export default function MessageCenterPage() {
   const center = useDependency(MessageCenterUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const messages = useObservableValue(center.messages)
+  const messages = useStoredServerData(center.request, center.messages)
   const { readAll } = useMessageCenterActions()
 
-  useOnPageOpen(() => {
-    void center.loadMessages()
-    analytics.track('Notification')
-  })
+  useOnPageOpen(() => analytics.track('Notification'))
   useBackNavigationAnalytics('Inbox_Back')
   const loadAgain = (event: string) => () => {
     analytics.track(event)
-    void center.loadMessages()
+    void center.request.reload()
   }
   const isReadAllShown = Boolean(messages.data?.length)
   return (
     <PageFrame
       title={texts.messageCenterTitle}
       banner={<ModeBanner />}
-      onRefresh={() => center.loadMessages()}
+      onRefresh={() => center.request.reload()}
       bottom={
         isReadAllShown && (
           <Button disabled={!hasUnreadMessages(messages.data)} onClick={() => void readAll()}>

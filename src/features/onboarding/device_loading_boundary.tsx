@@ -1,7 +1,10 @@
 import { CircleAlert } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDeviceById } from '../../domain/devices/use_device'
+import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -28,21 +31,19 @@ export function DeviceLoadingBoundary({
   children,
 }: DeviceLoadingBoundaryProps) {
   const cameras = useDependency(CamerasBloc)
+  const { cameras: devices } = useDependency(LocalCamerasUseCase)
   const camera = useDeviceById(cameraId)
   const isLoaded = camera !== undefined && isComplete(camera)
-  const [isLoading, setIsLoading] = useState(true)
-  const load = useCallback(async () => {
-    setIsLoading(true)
+  const [{ status }, load] = useAsyncData(async () => {
+    if (isLoaded) return
     await cameras.refreshItem(cameraId)
-    setIsLoading(false)
-  }, [cameras, cameraId])
-  useEffect(() => {
-    if (!isLoaded) void load()
-  }, [isLoaded, load])
+    const loaded = devices.find(cameraId)
+    if (!loaded || !isComplete(loaded)) throw new AppFailure('outage', 'A new device lacks some of its data')
+  })
   if (isLoaded) return children(camera)
   return (
     <PageFrame title={title}>
-      {isLoading ? (
+      {status === 'loading' ? (
         <CenteredLoadingSpinner />
       ) : (
         <PlaceholderWidget

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
@@ -9,7 +10,6 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { useAsyncData } from '../../kernel/use_async_data'
 import { useCheckIfVisible } from '../../kernel/use_check_if_visible'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import text from '../../theme/text.module.css'
@@ -56,9 +56,8 @@ function GroupsSection() {
   const devices = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const track = useSharingTabAnalyticsTracker()
-  const groups = useObservableValue(devices.groups.records)
+  const { status, data: groups } = useStoredServerData(useCase.request, devices.groups.records)
   const { camera, canChange } = useDeviceSettingsContext()
-  const [{ status }, load] = useAsyncData(() => useCase.getGroups())
 
   const put = (id: number, isIn: boolean) =>
     isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
@@ -68,7 +67,9 @@ function GroupsSection() {
   }
   return (
     <RowGroup title={texts.groups.groups}>
-      {status === 'failed' && !groups && <ErrorBar message={texts.groupsFailed} onRetry={() => void load()} />}
+      {status === 'failed' && !groups && (
+        <ErrorBar message={texts.groupsFailed} onRetry={() => void useCase.request.reload()} />
+      )}
       {groups?.map(({ id, name, devices }) => (
         <SwitchRow
           key={id}

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { defineTexts } from '../../kernel/texts'
-import { useAsyncData } from '../../kernel/use_async_data'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -31,10 +31,15 @@ const loadLicenses = () =>
 
 /** Lists the licenses of the software and drawings that the app contains. */
 export default function SoftwareLicensesPage() {
-  const [licenses, load] = useAsyncData(loadLicenses)
+  const [licenses, load] = useAsyncData(loadLicenses, { freshForMs: Number.POSITIVE_INFINITY })
   return (
     <PageFrame title={texts.licensesTitle}>
-      <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
+      <LoadableView
+        value={licenses}
+        skeleton={<RowsSkeleton />}
+        failed={texts.licensesFailed}
+        onRetry={() => void load()}
+      >
         {all =>
           [mapMarkerIconCredits, ...all].map(({ name, version, identifier, text: terms }) => (
             <details key={`${name} ${version}`}>

@@ -24,7 +24,7 @@ interface PageFrameProps {
   /**
    * Reloads the page when the user pulls it down. This function must show errors to the user itself, and never reject.
    */
-  readonly onRefresh?: () => Promise<void>
+  readonly onRefresh?: () => Promise<unknown>
   readonly children: ReactNode
 }
 

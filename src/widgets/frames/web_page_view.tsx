@@ -1,11 +1,11 @@
 import { FileText } from 'lucide-react'
 import { useState } from 'react'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { defineTexts } from '../../kernel/texts'
-import { useAsyncData } from '../../kernel/use_async_data'
 import {
   CenteredLoadingSpinner,
   createTryAgainAction,
@@ -30,18 +30,12 @@ interface WebPageViewProps {
  * forbid other pages to show it. The app can't detect that: it only sees an empty iframe.
  */
 export function WebPageView({ url, title, failed }: WebPageViewProps) {
-  /**
-   * An iframe doesn't report whether its page could be loaded. So a separate request checks the URL before the iframe
-   * is shown.
-   */
-  const [{ status }, load] = useAsyncData(async signal => {
-    try {
-      await fetchWithIdleTimeout(url, { mode: 'no-cors' }, async () => {}, { about: url, isReadOnly: true, signal })
-    } catch (error) {
-      if (!signal.aborted) AppLogger.e(`Failed to load '${url}'`, error)
-      throw error
-    }
-  })
+  // An iframe doesn't report whether its page could be loaded. So a separate request checks the URL before the iframe is
+  // shown.
+  const [{ status }, load] = useAsyncData(
+    signal => fetchWithIdleTimeout(url, { mode: 'no-cors' }, async () => {}, { about: url, isReadOnly: true, signal }),
+    { freshForMs: Number.POSITIVE_INFINITY, onError: failure => AppLogger.e(`Failed to load '${url}'`, failure) },
+  )
   const [isShown, setIsShown] = useState(false)
   const isOffline = useIsOffline()
   const feedback = useDependency(Feedback)

@@ -12,7 +12,7 @@ interface PullToRefreshProps {
   /** The scroll container. This component is placed over its top, so both need the same positioned parent. */
   readonly scroller: RefObject<HTMLElement | null>
   /** Reloads the list. This function must show errors to the user itself, and never reject. */
-  readonly onRefresh: () => Promise<void>
+  readonly onRefresh: () => Promise<unknown>
 }
 
 const releaseAtPx = 64

@@ -1,7 +1,7 @@
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
 /**
@@ -11,9 +11,9 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 export function useReplacedDevice(id: string | undefined): AppCameraModel | undefined {
   const { cameras } = useDependency(LocalCamerasUseCase)
   const devices = useDependency(CamerasUseCase)
-  const [{ data }] = useAsyncData(
-    async signal => (id ? devices.find(id, signal) : undefined),
-    id ? cameras.find(id) : undefined,
-  )
+  const [{ data }] = useAsyncData(async signal => (id ? devices.find(id, signal) : undefined), {
+    initial: id ? cameras.find(id) : undefined,
+    freshForMs: 60_000,
+  })
   return data
 }

@@ -1,11 +1,11 @@
 import { Camera } from 'lucide-react'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -39,16 +39,12 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   const analytics = useDependency(AnalyticsUseCase)
   const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useDependency(CameraSettingsImporter)
-  const [choice, load] = useAsyncData(async signal => {
-    try {
-      return await settingsImport.load(camera, signal)
-    } catch (error) {
-      if (!signal.aborted) {
-        AppLogger.e('Failed to get matched cameras', error)
-        onboarding.track('importFailed')
-      }
-      throw error
-    }
+  const [choice, load] = useAsyncData(signal => settingsImport.load(camera, signal), {
+    freshForMs: 60_000,
+    onError: failure => {
+      AppLogger.e('Failed to get matched cameras', failure)
+      onboarding.track('importFailed')
+    },
   })
   const track = (event: string) =>
     analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(camera.model) })

@@ -1,5 +1,6 @@
 import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { ChatProxySettings } from '../../../domain/support_chat/chat_proxy_settings'
 import {
@@ -12,7 +13,6 @@ import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_us
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { formatEpochMilliseconds } from '../../../utils/date_formats'
