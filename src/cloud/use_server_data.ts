@@ -8,9 +8,12 @@ import { ConnectivityUseCase } from './connectivity_use_case'
 /** A `ServerData` whose result isn't read directly. */
 type ServerDataRequest = Pick<ServerData<unknown>, 'value' | 'changes' | 'watch'>
 
-/** Returns the data, and keeps them up to date while the component is visible. */
-export function useServerData<T>(data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'>): Loadable<T> {
-  useServerDataUpdates(data)
+/** Returns the data. While the component is visible and `isNeeded`, keeps them up to date. */
+export function useServerData<T>(
+  data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'>,
+  { isNeeded = true } = {},
+): Loadable<T> {
+  useServerDataUpdates(isNeeded ? data : undefined)
   const subscribe = useCallback(
     (changed: () => void) => {
       const subscription = data.changes.subscribe(changed)

@@ -45,7 +45,7 @@ export class SharedDevicesPoller {
    * loads them at once after a push notification or a message from the native app. Returns a function that stops all
    * this.
    */
-  watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
+  watch(everyMs: number, alsoLoad: () => Promise<unknown> = async () => {}): () => void {
     const load = async (signal?: AbortSignal) => {
       await Promise.all([this.#loadDevices(signal), this.services.invites.load(), alsoLoad()])
     }

@@ -1,7 +1,6 @@
-import { BehaviorSubject } from 'rxjs'
 import { expect, it } from 'vitest'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
-import { createLoadedState } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
 import { CamerasToCopySettingTo } from './cameras_to_copy_setting_to'
 
 it('copies to the selected cameras only if copying is on, and tracks each change with them', () => {
@@ -10,8 +9,7 @@ it('copies to the selected cameras only if copying is on, and tracks each change
   const tracked: string[] = []
   const choice = new CamerasToCopySettingTo(
     {
-      candidates: new BehaviorSubject(createLoadedState(cameras)),
-      loadCandidates: async () => {},
+      candidates: new ServerData<readonly CameraSettingsModel[]>(async () => cameras),
       copyTargets: () => ({ matching: cameras.slice(0, 2), excluded: [] }),
     },
     'timeFormat',

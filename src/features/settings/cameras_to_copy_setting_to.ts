@@ -14,7 +14,7 @@ export class CamerasToCopySettingTo {
   readonly deselected = new BehaviorSubject<ReadonlySet<string>>(new Set())
 
   constructor(
-    readonly bloc: Pick<SettingsBloc, 'candidates' | 'loadCandidates' | 'copyTargets'>,
+    readonly bloc: Pick<SettingsBloc, 'candidates' | 'copyTargets'>,
     private readonly setting: Settings,
     /** Called after each change, with the cameras that are selected now. */
     private readonly track: (event: string, selected: Targets) => void,

@@ -1,4 +1,5 @@
-import { useEffect, useId, useMemo } from 'react'
+import { useId, useMemo } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import type {
   CameraExcludedFromSettingCopy,
   CameraSettingsModel,
@@ -41,11 +42,8 @@ export function CopySettingPanel({
   const { bloc } = choice
   const isOn = useObservableValue(choice.isOn)
   const deselected = useObservableValue(choice.deselected)
-  const candidates = useObservableValue(bloc.candidates)
+  const candidates = useServerData(bloc.candidates, { isNeeded: isOn })
   const id = useId()
-  useEffect(() => {
-    if (isOn && !bloc.candidates.value) void bloc.loadCandidates()
-  }, [isOn, bloc])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `options` depends on the candidates
   const { matching, excluded } = useMemo(() => choice.options, [choice, candidates])
 
@@ -54,7 +52,7 @@ export function CopySettingPanel({
     <section className={styles.panel} aria-labelledby={id}>
       <label className={styles.title} htmlFor={`${id}_switch`} hidden={isStandalone}>
         <span id={id} className={text.bodyLarge}>
-          {isOn && candidates?.status === 'ready' && targets > 0 ? texts.copyTo(targets) : texts.copyTitle}
+          {isOn && candidates.status === 'ready' && targets > 0 ? texts.copyTo(targets) : texts.copyTitle}
         </span>
         <Switch
           id={`${id}_switch`}
@@ -64,15 +62,15 @@ export function CopySettingPanel({
         />
       </label>
       {isOn && note && <p className={text.bodyMedium}>{note}</p>}
-      {isOn && candidates?.status === 'loading' && !candidates.data && (
+      {isOn && candidates.status === 'loading' && !candidates.data && (
         <span className={styles.ring}>
           <Spinner />
         </span>
       )}
-      {isOn && candidates?.status === 'failed' && (
-        <ErrorBar message={texts.copyFailed} onRetry={() => void bloc.loadCandidates()} />
+      {isOn && candidates.status === 'failed' && (
+        <ErrorBar message={texts.copyFailed} onRetry={() => void bloc.candidates.reload()} />
       )}
-      {isOn && candidates?.status === 'ready' && matching.length === 0 && (
+      {isOn && candidates.status === 'ready' && matching.length === 0 && (
         <p className={text.bodyMedium}>{texts.copyNobody}</p>
       )}
       {isOn && matching.length > 1 && (

@@ -1,8 +1,8 @@
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hopperSizes } from '../../domain/devices/settings/setting_options'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useObservableValue } from '../../kernel/state'
 import { canRequestFeeding } from '../../models/camera/feeder_request_rules'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
@@ -72,7 +72,7 @@ function HopperRow() {
   const bloc = useDependency(SettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const { camera, device, canChange } = useDeviceSettingsContext()
-  const { status, data: size } = useObservableValue(bloc.hopperSize)
+  const { status, data: size } = useServerData(bloc.hopperSize)
   const unsent = useUnsentChangeHint('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
@@ -84,7 +84,7 @@ function HopperRow() {
     track('_Save', { 'Hopper Capacity Selected': pounds })
   }
   if (status === 'failed' && size === undefined) {
-    return <ErrorBar message={texts.hopperSizeFailed} onRetry={() => void bloc.loadHopperSize()} />
+    return <ErrorBar message={texts.hopperSizeFailed} onRetry={() => void bloc.hopperSize.reload()} />
   }
   return (
     <NumberRow
@@ -97,7 +97,7 @@ function HopperRow() {
       values={hopperSizes}
       unit={texts.pounds}
       hint={unsent}
-      isEnabled={canChange && status !== 'loading'}
+      isEnabled={canChange && (size !== undefined || status !== 'loading')}
       onChange={change}
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
       testId="settings-hopper-capacity"

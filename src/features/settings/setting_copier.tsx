@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { filter, firstValueFrom } from 'rxjs'
+import { useServerData } from '../../cloud/use_server_data'
 import type { CameraSettingsModel } from '../../domain/devices/settings/copy_to_other_cameras/multicam_use_case'
 import type { Settings } from '../../domain/devices/settings/settings'
 import { commonTexts } from '../../kernel/common_texts'
@@ -96,9 +96,9 @@ export class SettingCopier<T> {
     const { bloc, feedback } = this
     const { title, textOf } = this.setting
     const isStillHere = feedback.rememberPlace()
-    const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
+    const wereCamerasLoaded = bloc.candidates.value.data !== undefined
     if (!wereCamerasLoaded) {
-      const { status } = await firstValueFrom(bloc.candidates.pipe(filter(isSettled)))
+      const { status } = await bloc.candidates.load()
       if (status === 'failed') return feedback.showMessage(texts.copyNotLoaded(title), { type: 'error' })
     }
     const { targets } = choice
@@ -125,7 +125,7 @@ export class SettingCopier<T> {
     const isStillHere = feedback.rememberPlace()
     track('Export Setting_Save', targets)
     const result = await copy(value, targets).catch(error => {
-      void bloc.loadCandidates()
+      void bloc.candidates.reload()
       track('Export Setting_Save_Failed', targets)
       feedback.showFailure(error, texts.copyFailedAll(title))
     })
@@ -156,8 +156,8 @@ interface CopyDialogArgument {
 
 function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<CopyDialogArgument, true>) {
   const deselected = useObservableValue(choice.deselected)
-  const candidates = useObservableValue(choice.bloc.candidates)
-  const isNoneSelected = candidates?.data !== undefined && deselected.size >= choice.matching.length
+  const candidates = useServerData(choice.bloc.candidates)
+  const isNoneSelected = candidates.data !== undefined && deselected.size >= choice.matching.length
   return (
     <PlainDialog
       title={texts.copyQuestion(title)}
@@ -172,11 +172,6 @@ function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Co
     </PlainDialog>
   )
 }
-
-type Candidates = SettingsBloc['candidates']['value']
-
-const isSettled = (candidates: Candidates): candidates is NonNullable<Candidates> =>
-  candidates !== undefined && candidates.status !== 'loading'
 
 interface RefusedCopies {
   readonly title: string

@@ -105,7 +105,7 @@ function failing(error: AppFailure): Promise<never> {
   failure.catch(() => {})
   return failure
 }
-const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
+const shown = (bloc: SettingsBloc) => bloc.settings.value?.settings
 
 beforeEach(async () => {
   await deleteDB('test')
@@ -119,13 +119,13 @@ afterEach(() => vi.useRealTimers())
 
 it('sends nothing when the page opens, and sends a change together with the other current settings', async () => {
   const bloc = open()
-  await bloc.reload()
+  await bloc.request.reload()
   expect(sent).toEqual([])
   await bloc.save({ timeFormat: 'clock24h' })
   expect(sentSettings()).toEqual([{ ...serverSettings, timeFormat: '24H' }])
-  expect(bloc.settings.value.data).toMatchObject({ status: 'pending', onTheWay: ['timeFormat'] })
-  await bloc.reload()
-  expect(bloc.settings.value.data).toMatchObject({ status: 'applied', onTheWay: [] })
+  expect(bloc.settings.value).toMatchObject({ status: 'pending', onTheWay: ['timeFormat'] })
+  await bloc.request.reload()
+  expect(bloc.settings.value).toMatchObject({ status: 'applied', onTheWay: [] })
   expect(loadOne).toHaveBeenCalledOnce()
 })
 
@@ -155,7 +155,7 @@ it('includes earlier changes in later ones, but requests erasing the storage onl
 
 it('keeps the old value if the server refuses a change, and still saves the next one', async () => {
   const bloc = open()
-  await bloc.reload()
+  await bloc.request.reload()
   beforeResponse.PUT = failing(refused)
   await expect(bloc.save({ dvrMode: false })).rejects.toBe(refused)
   expect(shown(bloc)?.dvrMode).toBe(true)
@@ -166,7 +166,7 @@ it('keeps the old value if the server refuses a change, and still saves the next
 
 it('shows a message if a change fails after the page was closed', async () => {
   const bloc = open()
-  await bloc.reload()
+  await bloc.request.reload()
   beforeResponse.PUT = failing(refused)
   const renaming = bloc.saveDetails({ name: 'BARN' }).catch(() => 'refused')
   bloc.dispose()
@@ -185,25 +185,25 @@ it('saves a change that was made just before the page was closed', async () => {
 
 it('shows stored settings and unsent changes if the server can’t be reached', async () => {
   const before = open()
-  await before.reload()
+  await before.request.reload()
   await vi.waitFor(async () => expect(await new DeviceSettingsDbProvider(boxes).find(camera.id)).toBeDefined())
   beforeResponse.GET = failing(new AppFailure('unreachable', 'on purpose'))
   const bloc = open()
-  await bloc.reload()
-  expect(bloc.settings.value).toMatchObject({ status: 'failed', data: { settings: { timeFormat: 'clock12h' } } })
+  await bloc.request.reload()
+  expect([bloc.request.value.status, shown(bloc)?.timeFormat]).toEqual(['failed', 'clock12h'])
   await bloc.save({ dvrMode: false })
-  expect(bloc.settings.value.data).toMatchObject({ settings: { dvrMode: false }, unsent: ['dvrMode'] })
+  expect(bloc.settings.value).toMatchObject({ settings: { dvrMode: false }, unsent: ['dvrMode'] })
   expect(sent).toEqual([])
 
   beforeResponse.GET = undefined
   await bloc.save({ informationBar: false })
   expect(sentSettings()).toMatchObject([{ dvrMode: false }, { dvrMode: false, informationBar: false }])
-  expect(bloc.settings.value).toMatchObject({ status: 'ready', data: { unsent: [] } })
+  expect([bloc.request.value.status, bloc.settings.value?.unsent]).toEqual(['ready', []])
 })
 
 it('shows the value of another phone if an unsent change is rejected because of it', async () => {
   const bloc = open()
-  await bloc.reload()
+  await bloc.request.reload()
   beforeResponse.GET = failing(new AppFailure('unreachable', 'on purpose'))
   await bloc.save({ uploadFrequency: 'hourly' })
   expect(shown(bloc)).toMatchObject({ uploadFrequency: 'hourly' })
@@ -217,12 +217,12 @@ it('shows the value of another phone if an unsent change is rejected because of 
 
 it('ignores responses from before a change, and shows which settings the device refused', async () => {
   const bloc = open()
-  await bloc.reload()
+  await bloc.request.reload()
   let respond = () => {}
   beforeResponse.GET = new Promise<void>(resolve => {
     respond = resolve
   })
-  const reloaded = bloc.reload()
+  const reloaded = bloc.request.reload()
   const saved = bloc.save({ dvrMode: false })
   respond()
   await Promise.all([reloaded, saved])
@@ -230,8 +230,8 @@ it('ignores responses from before a change, and shows which settings the device 
 
   serverSettings = { ...serverSettings, dvrMode: true }
   status = 'Failed'
-  await bloc.reload()
-  expect(bloc.settings.value.data).toMatchObject({ refused: ['dvrMode'], settings: { dvrMode: true } })
+  await bloc.request.reload()
+  expect(bloc.settings.value).toMatchObject({ refused: ['dvrMode'], settings: { dvrMode: true } })
 })
 
 it('shows the current hopper size if the response to an earlier request arrives later', async () => {
@@ -242,8 +242,8 @@ it('shows the current hopper size if the response to an earlier request arrives 
   })
   const load = vi.spyOn(DeviceDetailsChangeUseCase.prototype, 'loadHopperSize')
   load.mockReturnValueOnce(late).mockResolvedValueOnce(400)
-  const outdated = bloc.loadHopperSize()
-  await bloc.loadHopperSize()
+  const outdated = bloc.hopperSize.reload()
+  await bloc.hopperSize.reload()
   respond(200)
   await outdated
   expect(bloc.hopperSize.value).toEqual({ status: 'ready', data: 400 })

@@ -19,22 +19,14 @@ import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../..
 import { settingsNotSavedTexts } from '../../domain/devices/settings/settings_not_saved_texts'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { loadData } from '../../kernel/load_data'
 import { Poller } from '../../kernel/poller'
 import type { DependencyGetter } from '../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 
@@ -55,8 +47,8 @@ export interface CopySettingResult {
 const pollIntervalMs = 5000
 /** How long to poll after a change. If the device hasn't synced by then, its next sync can be hours away. */
 const pollLimitMs = 300_000
-/** Delay of the first requests, so that cached settings are rendered before them. */
-const firstRequestDelayMs = 100
+/** Delay of the request for the latest firmware version, since the settings are more important. */
+const firmwareDelayMs = 100
 
 const dependenciesOf = (get: DependencyGetter) => ({
   useCase: get(SettingsUseCase),
@@ -80,12 +72,18 @@ export class SettingsBloc {
   /** The typed name of a new group. Kept here because the tab with its field is removed while another tab is open. */
   readonly newGroupName = new BehaviorSubject('')
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsAndUnappliedChanges>>({ status: 'loading' })
-  readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
-  readonly #hopperSizeRequest = new DeduplicatedRequest(signal =>
-    loadData(this.#hopperSize, signal, () => this.#fetchHopperSize(signal)),
+  readonly #settings = new BehaviorSubject<DeviceSettingsAndUnappliedChanges | undefined>(undefined)
+  /** Updates the settings, which are in `settings` with the changes that the device hasn't received yet. */
+  readonly request = new ServerData(signal => this.#load(signal))
+  readonly hopperSize = new ServerData(signal => this.#fetchHopperSize(signal))
+  /**
+   * The user's other cameras, which a value may be copied to. Not disposed with the page, because the message that offers
+   * to copy a setting may still be visible.
+   */
+  readonly candidates = new ServerData<readonly CameraSettingsModel[]>(
+    () => this.services.multicam.getDeviceListSettings(this.#camera.value),
+    { freshForMs: 60_000 },
   )
-  readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #disposables = new DisposableResources()
   readonly #unsentDetails: BehaviorSubject<ChangedDeviceDetails>
   readonly #closed = new AbortController()
@@ -98,9 +96,9 @@ export class SettingsBloc {
   ) {
     const { useCase, queue, detailsChanges, devices } = services
     this.#camera = new BehaviorSubject(devices.cameras.find(camera.id) ?? camera)
-    const cachedSettings = useCase.getCached(camera.id)
     this.#disposables.add(() => this.#closed.abort())
-    this.#disposables.add(this.#hopperSizeRequest)
+    this.#disposables.add(this.request)
+    this.#disposables.add(this.hopperSize)
     this.#disposables.add(
       devices.cameras.records.subscribe(() => {
         const previous = this.#camera.value
@@ -108,7 +106,7 @@ export class SettingsBloc {
         if (!current || current === previous) return
         this.#camera.next(current)
         // Reload the settings after a firmware update, since the firmware determines which ones are available.
-        if (current.firmware !== previous.firmware) void this.#load()
+        if (current.firmware !== previous.firmware) void this.request.reload()
       }),
     )
     this.#unsentDetails = new BehaviorSubject(detailsChanges.getUnsent(camera.id))
@@ -120,14 +118,11 @@ export class SettingsBloc {
         if (isDeepEqual(unsent, previous)) return
         this.#unsentDetails.next(unsent)
         // The server may have refused the change, because somebody else has entered another size.
-        if (previous.hopperSize !== undefined && unsent.hopperSize === undefined) void this.loadHopperSize()
+        if (previous.hopperSize !== undefined && unsent.hopperSize === undefined) void this.hopperSize.reload()
       }),
     )
     this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())
-    const initialDelay = waitMilliseconds(cachedSettings ? firstRequestDelayMs : 0)
-    void initialDelay.then(() => this.#load())
-    void initialDelay.then(() => this.services.useCase.loadFirmware(camera, this.#closed.signal))
-    if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
+    void waitMilliseconds(firmwareDelayMs).then(() => useCase.loadFirmware(camera, this.#closed.signal))
   }
 
   get camera(): ObservableValue<AppCameraModel> {
@@ -135,7 +130,7 @@ export class SettingsBloc {
   }
 
   /** The settings, including changes that the device hasn't received yet. */
-  get settings(): ObservableValue<Loadable<DeviceSettingsAndUnappliedChanges>> {
+  get settings(): ObservableValue<DeviceSettingsAndUnappliedChanges | undefined> {
     return this.#settings
   }
 
@@ -144,22 +139,9 @@ export class SettingsBloc {
     return this.#unsentDetails
   }
 
-  get hopperSize(): ObservableValue<Loadable<number | undefined>> {
-    return this.#hopperSize
-  }
-
-  /** The user's other cameras, which a value may be copied to. Undefined until they are first needed. */
-  get candidates(): ObservableValue<Loadable<readonly CameraSettingsModel[]> | undefined> {
-    return this.#candidates
-  }
-
   get canCopy(): boolean {
     const camera = this.#camera.value
     return this.services.multicam.canCopyFrom(camera) && this.services.multicam.getCopySources(camera).length > 0
-  }
-
-  reload(): Promise<void> {
-    return this.#load()
   }
 
   /**
@@ -168,8 +150,8 @@ export class SettingsBloc {
    */
   readonly startPolling = (): (() => void) => {
     const poller = new Poller(pollIntervalMs, async () => {
-      const { data } = this.#settings.value
-      if (data?.status === 'pending' && Date.now() - data.timestampMs < pollLimitMs) await this.#load()
+      const settings = this.#settings.value
+      if (settings?.status === 'pending' && Date.now() - settings.timestampMs < pollLimitMs) await this.request.load()
       return 'again'
     })
     poller.start()
@@ -185,7 +167,9 @@ export class SettingsBloc {
       const { isWaiting } = await this.services.settingsChanges.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
       // Saving has also loaded the current settings, so no other request is needed to show them.
-      this.#show(isWaiting ? undefined : createLoadedState(undefined))
+      const current = this.services.useCase.getCached(this.#camera.value.id)
+      if (!isWaiting && current) this.request.set(current)
+      this.#show()
     })
   }
 
@@ -193,36 +177,15 @@ export class SettingsBloc {
   saveDetails(change: ChangedDeviceDetails): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.services.detailsChanges.save(this.#camera.value, change)
-      if (change.hopperSize !== undefined) this.#hopperSize.next(createLoadedState(change.hopperSize))
+      if (change.hopperSize !== undefined) this.hopperSize.set(change.hopperSize)
     })
   }
 
-  readonly loadHopperSize = (): Promise<void> => this.#hopperSizeRequest.run('after')
-
-  /**
-   * Loads the cameras that a setting can be copied to. Also works after the page is closed, because the message that
-   * offers to copy the setting may still be visible.
-   */
-  readonly loadCandidates = async (): Promise<void> => {
-    const previous = this.#candidates.value
-    this.#candidates.next(createLoadingState(previous))
-    try {
-      const found = await this.services.multicam.getDeviceListSettings(this.#camera.value)
-      this.#candidates.next(createLoadedState(found))
-    } catch (error) {
-      this.#candidates.next(createLoadFailedState(AppFailure.from(error), previous))
-    }
-  }
-
   copyTargets(setting: Settings): SettingCopyTargets {
-    const { data } = this.#settings.value
-    const candidates = this.#candidates.value?.data
-    if (!data || !candidates) return { matching: [], excluded: [] }
-    return this.services.multicam.copyTargets(
-      setting,
-      { camera: this.#camera.value, settings: data.settings },
-      candidates,
-    )
+    const { settings } = this.#settings.value ?? {}
+    const candidates = this.candidates.value.data
+    if (!settings || !candidates) return { matching: [], excluded: [] }
+    return this.services.multicam.copyTargets(setting, { camera: this.#camera.value, settings }, candidates)
   }
 
   async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopySettingResult> {
@@ -244,15 +207,15 @@ export class SettingsBloc {
   #updateCandidates(targets: readonly CameraSettingsModel[], change: SettingsModel, refused: readonly string[]) {
     const hasAccepted = ({ camera }: CameraSettingsModel) => !refused.includes(camera.id)
     const acceptedIds = new Set(targets.filter(hasAccepted).map(({ camera }) => camera.id))
-    const { value } = this.#candidates
-    if (value?.data) {
-      const candidates = value.data.map(each => {
+    const { data } = this.candidates.value
+    if (data) {
+      const candidates = data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
         const device = combineDeviceWithSettings(each.camera, each.settings)
         const camera = this.services.devices.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...resolveIncompatibleSettings(change, device) } }
       })
-      this.#candidates.next(createLoadedState(candidates))
+      this.candidates.set(candidates)
     }
     return targets.filter(each => !hasAccepted(each))
   }
@@ -265,7 +228,7 @@ export class SettingsBloc {
         this.services.feedback.showFailure(error, settingsNotSavedTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
         // It's unknown whether the server has applied the change, so load the current values.
-        void this.#load()
+        void this.request.reload()
         void this.#refreshCamera()
       }
       throw error
@@ -294,34 +257,37 @@ export class SettingsBloc {
   }
 
   /** Shows the cached settings together with unsent changes. */
-  #show(current: Loadable<unknown> = this.#settings.value): void {
+  #show(): void {
     const camera = this.#camera.value
     const cached = this.services.useCase.getCached(camera.id)
-    const data = cached && {
-      ...cached,
-      ...this.services.settingsChanges.withPendingChanges(camera, cached.settings),
-      refused: this.#refused,
-    }
-    if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
-    else if (current.status === 'ready' && data) this.#settings.next(createLoadedState(data))
-    else this.#settings.next({ status: 'loading', data })
+    this.#settings.next(
+      cached && {
+        ...cached,
+        ...this.services.settingsChanges.withPendingChanges(camera, cached.settings),
+        refused: this.#refused,
+      },
+    )
   }
 
-  async #load(): Promise<void> {
-    if (this.#settings.value.status === 'failed') this.#show({ status: 'loading' })
+  async #load(signal: AbortSignal): Promise<StatusSettingsModel> {
     try {
       const loaded = await this.services.useCase.load(this.#camera.value)
-      const { data } = this.#settings.value
-      if (data?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
-      const isRefused = loaded.status === 'failed' && data !== undefined
-      this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
-      this.#show(createLoadedState(undefined))
+      signal.throwIfAborted()
+      const previous = this.#settings.value
+      if (previous?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
+      const isRefused = loaded.status === 'failed' && previous !== undefined
+      this.#refused = isRefused ? [...new Set([...this.#refused, ...previous.onTheWay])] : []
+      this.#show()
+      return loaded
     } catch (error) {
       // Without a network, the request can fail before the stored settings are read. Wait for the stored settings, so
       // that the page shows them together with the error.
       await this.#storedSettingsRead
-      // If settings are already shown, ignore the error.
-      if (this.#settings.value.status !== 'ready') this.#show(createLoadFailedState(AppFailure.from(error)))
+      const { data } = this.request.value
+      // If the settings have loaded before, ignore the error: these requests are frequent, and a message would move the
+      // settings each time.
+      if (data) return data
+      throw error
     }
   }
 }

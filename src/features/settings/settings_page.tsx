@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
-import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { useServerData, useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
@@ -13,7 +13,6 @@ import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -47,17 +46,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const devices = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   const [initialGroups] = useState(devices.groups.records.value)
-  const lifeCycle = useDependency(AppLifeCycle)
   useEffect(() => bloc.startPolling(), [bloc])
-  useEffect(() => {
-    // Reload the settings when the app returns to the foreground: another user or phone may have changed them.
-    const resumes = lifeCycle.state.pipe(
-      skip(1),
-      filter(state => state === 'resumed'),
-    )
-    const subscription = resumes.subscribe(() => void bloc.reload())
-    return () => subscription.unsubscribe()
-  }, [bloc, lifeCycle])
   usePageLeaveGuard(async () => {
     // Before the page closes, take the focus from the current text field: that saves its text.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -77,7 +66,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
 function Content() {
   const bloc = useDependency(SettingsBloc)
   const camera = useObservableValue(bloc.camera)
-  const { data: shown } = useObservableValue(bloc.settings)
+  const { data: shown } = useStoredServerData(bloc.request, bloc.settings)
   const unsentDetails = useObservableValue(bloc.unsentDetails)
   const canChange = useObservableValue(useDependency(ConnectivityUseCase).networkStatus)
   useClosePageWithDevice(camera)
@@ -87,9 +76,6 @@ function Content() {
     return { camera, shown, unsentDetails, canChange, device, shows }
   }, [camera, shown, unsentDetails, canChange])
   useTrackOpening(camera, shown)
-  useEffect(() => {
-    if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
-  }, [canChange, bloc])
 
   return (
     <DeviceSettingsContext value={view}>
@@ -148,7 +134,7 @@ function ReadOnlySettings() {
 
 function DeviceSettings() {
   const bloc = useDependency(SettingsBloc)
-  const { status } = useObservableValue(bloc.settings)
+  const { status } = useServerData(bloc.request)
   const { camera, shown, canChange } = useDeviceSettingsContext()
   const hasRenderedFirst = useDeferredValue(true, false)
   return (
@@ -156,7 +142,7 @@ function DeviceSettings() {
       <Note />
       <DeviceNameAndOwnerRows />
       {status === 'failed' && canChange && (
-        <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
+        <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.request.reload()} />
       )}
       {!shown && status === 'loading' && <Skeleton />}
       {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}

@@ -103,7 +103,7 @@ export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): Dev
     hint,
     onChange: async chosen => {
       await bloc.save(write(chosen))
-      const isUnsent = setting.members.some(each => bloc.settings.value.data?.unsent.includes(each))
+      const isUnsent = setting.members.some(each => bloc.settings.value?.unsent.includes(each))
       if (!isUnsent) copier?.offer(chosen)
     },
     panel: copier?.createPanel,

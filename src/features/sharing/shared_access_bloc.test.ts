@@ -31,7 +31,7 @@ async function open(serverStates = states) {
     unshareDevices: vi.fn(async () => {}),
   }
   const bloc = new SharedAccessBloc(sharing, preferences)
-  await bloc.load()
+  await bloc.request.load()
   return { bloc, sharing, sent: () => sharing.setAccessRights.mock.calls.map(([ids, emails]) => [emails, [...ids]]) }
 }
 

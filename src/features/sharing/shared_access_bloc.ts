@@ -1,9 +1,9 @@
-import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { cachedDeviceSharingStates, isSameSharedDevice } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
+import { ServerData } from '../../kernel/server_data'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { AccessRightsType } from '../../models/camera/device_access_rights'
@@ -84,8 +84,8 @@ export class SharedAccessBloc {
     get => new SharedAccessBloc(get(CameraSharingUseCase), get(PreferenceStore)),
   )
 
-  readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
-  #lastRequest = 0
+  /** Updates the server's list of all shared devices, which is in `states`. */
+  readonly request = new ServerData(signal => this.#loadStates(signal))
 
   constructor(
     private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights' | 'unshareDevices'>,
@@ -95,16 +95,6 @@ export class SharedAccessBloc {
   /** The server's list of all shared devices. Undefined until it has loaded once. */
   get states(): ObservableValue<readonly SharingStateModel[] | undefined> {
     return this.preferences.of(cachedDeviceSharingStates)
-  }
-
-  /** The error of the last request for the list of shared devices. */
-  get failure(): ObservableValue<AppFailure | undefined> {
-    return this.#failure
-  }
-
-  /** Loads the server's list of shared devices. Never rejects: after an error, the previous list stays. */
-  async load(): Promise<void> {
-    await this.#loadStates().catch(() => {})
   }
 
   /**
@@ -131,14 +121,18 @@ export class SharedAccessBloc {
       }
     } finally {
       // On a slow connection, don't keep the user waiting for the updated list.
-      await waitForResultOrTimeout(this.load(), reloadLimitMs)
+      await waitForResultOrTimeout(this.request.reload(), reloadLimitMs)
     }
   }
 
   /** Stops sharing a device with a person. The person disappears from the list before it is reloaded. */
   async unshare({ id }: Pick<Camera, 'id'>, email: string): Promise<void> {
     await this.sharing.unshareDevices([email], [id])
-    void this.load()
+    void this.request.reload()
+  }
+
+  dispose(): void {
+    this.request.dispose()
   }
 
   /**
@@ -148,7 +142,9 @@ export class SharedAccessBloc {
   async saveAccessRights(pending: UnsavedAccessRights, cameras: readonly Camera[]): Promise<void> {
     const failures: unknown[] = []
     // Another phone may have removed a person since the list was loaded. Saving their rights would invite them again.
-    const states = await this.#loadStates()
+    const loaded = await this.request.reload()
+    if (loaded.status === 'failed') throw loaded.error
+    const states = loaded.data
     for (const camera of cameras) {
       const people = getPeopleWithDeviceAccess(camera, states).map(({ email }) => email)
       const chosen = [...(pending.get(camera.id)?.keys() ?? [])]
@@ -168,19 +164,10 @@ export class SharedAccessBloc {
     if (failures.length > 0) throw failures[0]
   }
 
-  async #loadStates(): Promise<readonly SharingStateModel[]> {
-    const request = ++this.#lastRequest
-    try {
-      const states = await this.sharing.getSharingStates()
-      if (request === this.#lastRequest) {
-        this.preferences.set(cachedDeviceSharingStates, states)
-        this.#failure.next(undefined)
-      }
-      return states
-    } catch (error) {
-      const failure = AppFailure.from(error)
-      if (request === this.#lastRequest && failure.kind !== 'cancelled') this.#failure.next(failure)
-      throw error
-    }
+  async #loadStates(signal: AbortSignal): Promise<readonly SharingStateModel[]> {
+    const states = await this.sharing.getSharingStates()
+    signal.throwIfAborted()
+    this.preferences.set(cachedDeviceSharingStates, states)
+    return states
   }
 }

@@ -1,8 +1,10 @@
 import { Users } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
+import { useDeviceList } from '../../domain/devices/use_device'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -40,16 +42,14 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const sharedDevices = useDependency(SharedDevicesPoller)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const container = useObservableValue(cameras.container)
-  const failure = useObservableValue(bloc.failure)
+  const container = useDeviceList()
+  const sharing = useServerData(bloc.request)
+  const failure = sharing.status === 'failed' ? sharing.error : undefined
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
   const [chosen, setChosen] = useState<UnsavedAccessRights>(new Map())
   const states = useObservableValue(bloc.states)
   const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], states)
-  useEffect(() => {
-    void bloc.load()
-    return sharedDevices.watch(pollIntervalMs, () => bloc.load())
-  }, [bloc, sharedDevices])
+  useEffect(() => sharedDevices.watch(pollIntervalMs, () => bloc.request.load()), [bloc, sharedDevices])
 
   const saving = useSavingTracker()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
@@ -75,7 +75,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   /** Reloads what has failed: the devices, the people who can see them, or both. */
   const reload = () => {
     if (container.status === 'failed') void cameras.request.reload()
-    if (failure) void bloc.load()
+    if (failure) void bloc.request.reload()
   }
   const hasChanges = pending.size > 0
   usePageLeaveGuard(async () => {
