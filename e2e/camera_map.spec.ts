@@ -138,6 +138,29 @@ test('saves the place to which the user has moved the map with two fingers', asy
   await finishGpsStart(page)
 })
 
+test('zooms with two fingers while the map turns with the phone', async ({ context, page }) => {
+  await context.grantPermissions(['geolocation'])
+  await context.setGeolocation({ latitude: 46.0935, longitude: -89.6412 })
+  await openMap(page)
+  await page.getByRole('button', { name: 'Show where I am' }).tap()
+  await page.getByRole('button', { name: 'Turn the map with the phone' }).tap()
+  const firstDistance = page.getByText(/^\d+ yd$/).first()
+  const yards = async () => Number.parseInt(await firstDistance.innerText(), 10)
+  const yardsBefore = await yards()
+  let alpha = 0
+  const turnPhone = async () => {
+    alpha += 15
+    await page.evaluate(
+      alpha => dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha, absolute: true })),
+      alpha,
+    )
+    // The map ignores turns that follow sooner.
+    await page.waitForTimeout(350)
+  }
+  await pinch(page, [195, 350], 60, 240, [0, 0], turnPhone)
+  expect(await yards()).toBeLessThan(yardsBefore / 2)
+})
+
 test('shows the owner of a tapped parcel, unless the user has left the map meanwhile', async ({ page }) => {
   await openMap(page)
   await page.getByTestId('cameraMap_layers_btn').click()

@@ -14,9 +14,14 @@ const frameMs = 16
 /**
  * Simulates fingers that move over the screen. Each step of `path` has one point per finger. The browser handles the
  * steps like real touches. Their timestamps are always one frame apart, even on a busy machine, because the speed of a
- * finger determines which gesture the app recognizes.
+ * finger determines which gesture the app recognizes. `afterMove` is awaited after each movement.
  */
-async function touch(page: Page, path: readonly (readonly Point[])[], downMs = Date.now()): Promise<void> {
+async function touch(
+  page: Page,
+  path: readonly (readonly Point[])[],
+  downMs = Date.now(),
+  afterMove?: () => Promise<void>,
+): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[], frame: number) =>
     browser.send('Input.dispatchTouchEvent', {
@@ -26,7 +31,10 @@ async function touch(page: Page, path: readonly (readonly Point[])[], downMs = D
     })
   const [first = [], ...rest] = path
   await send('touchStart', first, 0)
-  for (const [index, points] of rest.entries()) await send('touchMove', points, index + 1)
+  for (const [index, points] of rest.entries()) {
+    await send('touchMove', points, index + 1)
+    await afterMove?.()
+  }
   await send('touchEnd', [], path.length)
   await browser.detach()
 }
@@ -49,8 +57,18 @@ export async function tapTwice(page: Page, target: Locator): Promise<void> {
   for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)
 }
 
-/** Moves two fingers apart or together. They start `from` pixels apart. `by` moves both of them at the same time. */
-export const pinch = (page: Page, [x, y]: Point, from: number, to: number, by: Point = [0, 0]) =>
+/**
+ * Moves two fingers apart or together. They start `from` pixels apart. `by` moves both of them at the same time.
+ * `afterMove` can change something else during the gesture.
+ */
+export const pinch = (
+  page: Page,
+  [x, y]: Point,
+  from: number,
+  to: number,
+  by: Point = [0, 0],
+  afterMove?: () => Promise<void>,
+) =>
   touch(
     page,
     steps.map(part => {
@@ -61,6 +79,8 @@ export const pinch = (page: Page, [x, y]: Point, from: number, to: number, by: P
         [middle + half, height],
       ]
     }),
+    Date.now(),
+    afterMove,
   )
 
 export async function waitUntilScrollEnds(list: Locator): Promise<void> {

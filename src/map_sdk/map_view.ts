@@ -223,8 +223,9 @@ export class MapView {
       animate: isAnimated,
     })
     this.#isStartingMove = false
-    // This has to come after `easeTo`, which ends the previous animation and thereby clears `#animationTarget`.
-    if (this.#map.isMoving()) this.#animationTarget = target
+    // Only an animation has a target. The map may also be moving under the user's fingers, and the next move would undo
+    // their zoom. This has to come after `easeTo`, which ends the previous animation and thereby clears the target.
+    this.#animationTarget = isAnimated && this.#map.isMoving() ? target : undefined
   }
 
   /**
