@@ -66,8 +66,10 @@ export function useCenterMapOnPhone(
       setLocating(true)
       const first = await locate()
       const exact = first && (await moveTo(first, closeZoom)) ? await location.waitForExactLocation(first) : undefined
+      const hasMoved = exact !== undefined && (await moveTo(exact))
+      // Not before the map has moved: the user may save the place as soon as the search ends.
       setLocating(false)
-      if (exact && (await moveTo(exact)) && isRoughLocation(exact) && isStillHere())
+      if (hasMoved && isRoughLocation(exact) && isStillHere())
         feedback.showMessage(texts.roughPosition, { staticText: true })
     },
     [location, feedback, rememberPlace, isAt],
