@@ -18,8 +18,13 @@ const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryI
   }),
   ...more,
 })
-const lists = (items: readonly GalleryItemModel[]): Loadable<ImageLists> =>
-  createLoadedState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
+const lists = (items: readonly GalleryItemModel[], source: ImageLists['source'] = 'cloud'): Loadable<ImageLists> =>
+  createLoadedState({ items, sections: [], source, expectedNew: 0, lastSeen: undefined })
+const failedLists = (items: readonly GalleryItemModel[], source: ImageLists['source']): Loadable<ImageLists> => ({
+  ...lists(items, source),
+  status: 'failed',
+  error: new AppFailure('unreachable', ''),
+})
 const named = (count: number) => Array.from({ length: count }, (_, index) => item(`photo ${index}`))
 
 class Gallery implements GalleryBlocUsedByMediaDetails {
@@ -180,7 +185,7 @@ describe('details', () => {
     ['the details', [bare('new'), bare('a')], 'a', []],
     ['that the item was deleted', [bare('b')], 'b', ['vanished']],
   ])('load together with a list that had failed: %s', async (_, reloaded, shownAfterwards, expected) => {
-    gallery.imageLists.next({ ...lists([bare('a')]), status: 'failed', error: new AppFailure('unreachable', '') })
+    gallery.imageLists.next(failedLists([bare('a')], 'cache'))
     gallery.refresh.mockImplementation(async () => gallery.show(reloaded))
     gallery.reloadItem.mockImplementation(async ({ imageGuid }) =>
       gallery.indexOf(imageGuid) < 0 ? undefined : item(imageGuid),
@@ -192,5 +197,15 @@ describe('details', () => {
     await vi.runAllTimersAsync()
     expect([shown(bloc), events]).toEqual([shownAfterwards, expected])
     expect(gallery.reloadItem).toHaveBeenLastCalledWith(bare(shownAfterwards))
+  })
+
+  it('load without the list if only a reload of it has failed', async () => {
+    gallery.imageLists.next(failedLists([bare('a')], 'cloud'))
+    gallery.reloadItem.mockResolvedValue(undefined)
+    const bloc = open(0)
+    await vi.runAllTimersAsync()
+    await bloc.retry()
+    expect(gallery.reloadItem).toHaveBeenCalledTimes(2)
+    expect(gallery.refresh).not.toHaveBeenCalled()
   })
 })

@@ -146,9 +146,13 @@ export class MediaDetailsBloc {
     if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) await this.reload(item)
   }
 
-  /** Reloads what has failed to load: the gallery's list, or only the details of the current item. */
+  /**
+   * Loads what is missing: the gallery's list, if the shown one comes from the phone, or only the details of the current
+   * item.
+   */
   async retry(): Promise<void> {
-    if (this.gallery.imageLists.value.status !== 'failed') return this.loadMissingDetails()
+    const { status, data } = this.gallery.imageLists.value
+    if (status !== 'failed' || data?.source === 'cloud') return this.loadMissingDetails()
     const item = currentItem(this.#place.value)
     await this.gallery.refresh()
     if (this.#disposables.isClosed) return

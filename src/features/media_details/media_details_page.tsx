@@ -124,10 +124,15 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
 const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
   status === 'failed' && !data?.items.length
 
-/** Returns the status of the gallery's list, or `failed` if the details of the current item didn't load. */
+/**
+ * Returns `failed` if the server's list or the details of the current item didn't load. A list that was loaded before
+ * counts as `ready`, even if its reload has failed: each new list lacks the details of the current item at first.
+ */
 function useLoadStatus() {
   const bloc = useDependency(MediaDetailsBloc)
-  const listStatus = useObservableValue(useDependency(GalleryBloc).imageLists, ({ status }) => status)
+  const listStatus = useObservableValue(useDependency(GalleryBloc).imageLists, ({ status, data }) =>
+    data?.source === 'cloud' ? 'ready' : status,
+  )
   const withoutDetails = useObservableValue(bloc.withoutDetails)
   const lacksDetails = useObservableValue(bloc.place, place => {
     const item = currentItem(place)
