@@ -453,6 +453,8 @@ describe('a restart of the app', () => {
   beforeEach(async () => {
     await auth.login('jo@x.com', 'secret', true)
     preferencesOfUser()?.set(draft, 'unsent')
+    // Ends the requests of the first start. They would be refused after a renewal, and cause another one.
+    cloud.endUserSession()
     await restart()
     fake.requests.length = 0
   })
