@@ -133,12 +133,15 @@ export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: Galler
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Deletes all media that match the filter. */
+/**
+ * Deletes all media that match the filter. With `skipCount`, this isn't repeated after a lost response: positions may have
+ * shifted since, and the server could delete media that the user wants to keep.
+ */
 export const deleteUserImages = (request: FilterRequestModel) =>
   defineApiCall('DELETE', '/api/v3/file-manager/user-images', {
     body: request,
     idleTimeoutMs: slowRequestTimeoutMs,
-    ifOutcomeUnknown: 'repeat',
+    ifOutcomeUnknown: request.skipCount ? async () => 'unclear' : 'repeat',
   })
 
 const OnDemandColorizationResponseModel = z.object({

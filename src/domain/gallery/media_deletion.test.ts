@@ -261,6 +261,22 @@ describe('deleting everything except some photos', () => {
     expect(cloud.deletions).toEqual([50])
     expect(cloud.photos).toHaveLength(251)
   })
+
+  it('doesn’t repeat a deletion by position after a lost response: positions may have shifted', async () => {
+    const gallery = await openWith(200)
+    gallery.selection.toggleAll()
+    const kept = gallery.items.slice(0, 150).map(guidOf)
+    for (const item of gallery.items.slice(0, 150)) gallery.selection.toggle(item)
+    const deleteAndLoseResponse = () => {
+      cloud.before = {}
+      // Another phone has restored a photo since.
+      cloud.photos = [{ ...photo(300), imageGuid: 'restored' }, ...cloud.photos.slice(0, 150)]
+      throw new TypeError('Failed to fetch')
+    }
+    cloud.before = { 1: deleteAndLoseResponse }
+    await expect(run(gallery).ended).rejects.toMatchObject({ kind: 'unclear' })
+    expect(cloud.photos.map(guidOf)).toEqual(['restored', ...kept])
+  })
 })
 
 describe('everything, if the user has got another camera meanwhile,', () => {
