@@ -29,6 +29,7 @@ import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { SpecialModeUseCase } from './demo_mode/special_mode_use_case'
 import { SessionEndNotifier } from './session_end_notifier'
 import { SessionRenewal } from './session_renewal'
+import { SessionTokenUseCase } from './session_token_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** A server with one user. Only the last access token that it issued is valid. */
@@ -37,6 +38,7 @@ class FakeCloud {
   token = 'first'
   region = 'US'
   password = 'secret'
+  wrongPasswords = 0
   wrongTokenStatus = 401
   refreshStatus = 200
   loginStatus = 200
@@ -64,7 +66,7 @@ class FakeCloud {
       Object.assign(this, { password: newPassword, token: 'changed', wrongTokenStatus: 403, refreshStatus: 403 })
     if (this.slow && pathname.includes(this.slow.part)) await this.slow.until
     if (newPassword) return this.#respond(200, {})
-    if (pathname.endsWith('/login')) return this.#tokens(password === this.password ? this.loginStatus : 400, origin)
+    if (pathname.endsWith('/login')) return this.#signIn(password, origin)
     if (pathname.endsWith('/refresh-token')) return this.#tokens(this.refreshStatus, origin)
     if (authorization !== `Bearer ${this.token}`) return this.#respond(this.wrongTokenStatus, {})
     return this.#respond(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
@@ -75,6 +77,12 @@ class FakeCloud {
   }
 
   count = (part: string) => this.requests.filter(each => each.includes(part)).length
+
+  #signIn(password: string | undefined, origin: string) {
+    if (password === this.password) return this.#tokens(this.loginStatus, origin)
+    this.wrongPasswords++
+    return new Response(JSON.stringify({ errors: [{ code: 'InvalidUsernameOrPassword' }] }), { status: 400 })
+  }
 
   #tokens(status: number, origin: string) {
     if (status === 200) this.token = `token${this.requests.length}`
@@ -104,6 +112,7 @@ let secureStore: InMemorySecureStore
 let storage: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
+let session: SessionTokenUseCase
 let userFolder: UserFolder
 let clearCache: ClearCacheUseCase
 let specialMode: SpecialModeUseCase
@@ -139,6 +148,7 @@ function startApp(): void {
   clearCache = app.get(ClearCacheUseCase)
   specialMode = app.get(SpecialModeUseCase)
   auth = app.get(AuthUseCase)
+  session = app.get(SessionTokenUseCase)
 }
 
 /** Starts the app again, as if the phone had ended it. */
@@ -211,6 +221,14 @@ describe('requests of a signed-in user', () => {
       expect(stored()).toEqual(['email', 'end_reason'])
     },
   )
+
+  it('ends the session after a password change elsewhere, also if the support chat has tried to renew it first', async () => {
+    // The server refuses the tokens without an error code.
+    Object.assign(fake, { password: 'better', token: 'changed', refreshStatus: 401, refusalText: '' })
+    await expect(session.renew()).rejects.toMatchObject({ code: 'InvalidUsernameOrPassword' })
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'cancelled' })
+    expect([fake.wrongPasswords, onSignedOut.mock.calls]).toEqual([1, [['refused']]])
+  })
 
   it('keeps the session in an outage during the renewal, and rejects all waiting requests after one attempt', async () => {
     fake.token = 'changed'
@@ -392,6 +410,27 @@ describe('changing the password', () => {
     refuse()
     await Promise.all([change, thing])
     await cloud.send(getThing('c'))
+    expect(onSignedOut).not.toHaveBeenCalled()
+  })
+
+  it('tries the old password only once while the response is missing, so that the account isn’t locked', async () => {
+    await auth.login('jo@x.com', 'secret', true)
+    let respond = () => {}
+    fake.slow = { part: 'password/change', until: new Promise(resolve => (respond = resolve)) }
+    const change = auth.changePassword('secret', 'better')
+    await vi.waitFor(() => expect(fake.password).toBe('better'))
+    Object.assign(fake, { wrongTokenStatus: 401, refreshStatus: 401 })
+    for (const name of ['a', 'b', 'c']) {
+      await expect(cloud.send(getThing(name))).rejects.toMatchObject({ status: 401 })
+    }
+    expect(fake.wrongPasswords).toBe(1)
+
+    // The new password is tried, even if there are no new tokens yet.
+    fake.loginStatus = 503
+    respond()
+    await change
+    fake.loginStatus = 200
+    await cloud.send(getThing('d'))
     expect(onSignedOut).not.toHaveBeenCalled()
   })
 

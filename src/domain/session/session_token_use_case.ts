@@ -21,6 +21,10 @@ export class SessionTokenUseCase {
   /** When the last successful renewal ended, in `performance.now` time. */
   renewedAt = Number.NEGATIVE_INFINITY
   #renewal: Promise<void> | undefined
+  /** The last sign-in for which the server has called the stored password wrong. */
+  #wrongSignIn:
+    | { readonly password: string; readonly replacedToken: string | undefined; readonly error: unknown }
+    | undefined
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -152,7 +156,19 @@ export class SessionTokenUseCase {
   async #renewWithLogin(signal: AbortSignal): Promise<void> {
     const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
     if (!email || !password) throw new AuthError('noToken')
-    await this.signInAgain(email, password, signal)
+    const replacedToken = this.accessToken
+    // Fail again without a request until there are new tokens: after some attempts with a wrong password, the server locks
+    // the account. The stored password is wrong while the response to a password change is missing.
+    const wrong = this.#wrongSignIn
+    if (wrong?.password === password && wrong.replacedToken === replacedToken) throw wrong.error
+    try {
+      await this.signInAgain(email, password, signal)
+    } catch (error) {
+      // Other refusals may be temporary, such as that of a locked account.
+      if (AppFailure.from(error).code === 'InvalidUsernameOrPassword')
+        this.#wrongSignIn = { password, replacedToken, error }
+      throw error
+    }
   }
 }
 
