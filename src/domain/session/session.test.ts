@@ -434,6 +434,27 @@ describe('changing the password', () => {
     expect(onSignedOut).not.toHaveBeenCalled()
   })
 
+  it.each([401, 403])('repeats a guest’s request if its old token was refused with %i meanwhile', async status => {
+    await auth.login('jo@x.com', 'secret', false)
+    let respond = () => {}
+    fake.slow = { part: 'password/change', until: new Promise(resolve => (respond = resolve)) }
+    const change = auth.changePassword('secret', 'better')
+    await vi.waitFor(() => expect(fake.password).toBe('better'))
+    fake.wrongTokenStatus = status
+    // The phone takes longer to look for a refresh token than the server to change the password.
+    let endReading = () => {}
+    const noToken = new Promise<undefined>(resolve => (endReading = () => resolve(undefined)))
+    const read = vi.spyOn(secureStore, 'read')
+    read.mockImplementation(async key => (key.endsWith('refresh_token') ? noToken : secureStore.texts.get(key)))
+    const thing = cloud.send(getThing('a'))
+    await vi.waitFor(() => expect(read).toHaveBeenCalledWith(expect.stringMatching(/refresh_token$/)))
+    respond()
+    await change
+    endReading()
+    await thing
+    expect(onSignedOut).not.toHaveBeenCalled()
+  })
+
   it('signs in later if the server fails at first, but not if the new session is revoked', async () => {
     await auth.login('jo@x.com', 'secret', true)
     fake.loginStatus = 503

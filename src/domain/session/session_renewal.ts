@@ -63,16 +63,18 @@ export class SessionRenewal implements HttpInterceptor {
 
   async #renewAndRepeat(request: CloudRequest, failure: AppFailure): Promise<CloudResponse | undefined> {
     if (!this.services.session.accessToken) return undefined
-    if (!(await this.services.tokens.read('refreshToken'))) {
+    // Read this before comparing the access tokens: a new one may arrive meanwhile.
+    const refreshToken = await this.services.tokens.read('refreshToken')
+    // If the refused request had another token, the token has been replaced since. Then it's enough to send the request
+    // again.
+    const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.services.session.accessToken}`
+    if (wasCurrent && !refreshToken) {
       // The session of a guest (a user without "Remember me") can't be renewed. After a 401, the session has expired,
       // so sign out. After a 403, first check whether the server refuses all requests or only this one.
       if (failure.status === 401) await this.services.auth().forceSignOut('ranOut', failure)
       else if (await this.services.session.isRevoked()) await this.services.auth().forceSignOut('revoked', failure)
       return undefined
     }
-    // If the refused request had another token, the token has been renewed since. Then it's enough to send the request
-    // again.
-    const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.services.session.accessToken}`
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')
     this.#setToken(request)
