@@ -137,6 +137,7 @@ const endpoints: Family<UserCall> = {
     if (!plan) throw new Refusal(400, 'NotSubscribed')
     plan.basicId = body.basicSubscriptionId
     plan.duration = body.duration ?? 1
+    plan.cardId = body.paymentCardId
     return ok()
   },
   [`PUT ${v1}/:device/cancel-unsubscribing`]: call => {
