@@ -49,6 +49,7 @@ import { createGalleryFilterRequest } from '../src/models/gallery/filter_request
 import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
 import { InMemoryDurableStore } from '../src/storage/in_memory_durable_store'
 import { createInMemoryPreferenceStore } from '../src/storage/in_memory_preference_store'
+import { waitMilliseconds } from '../src/utils/wait_milliseconds'
 import { accounts, password } from './accounts'
 import { Cloud } from './cloud'
 import type { Reply } from './family'
@@ -327,6 +328,15 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
     checkPaymentStatus,
   ],
   'another payment card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), getPlan],
+  'another payment card, soon after the plan after a pause': [
+    async ({ cloud, camera: { key } }) => {
+      const plan = { basicSubscriptionId: 4, physicalDeviceIdentifier: key, paymentCardId: 'ranch-1' }
+      const older = cloud.send(plans.updateReactivationPlan(plan))
+      await waitMilliseconds(100)
+      await Promise.all([older, cloud.send(plans.changePaymentCardForCameraPlan(key, 'ranch-2'))])
+    },
+    getPlan,
+  ],
 
   'a phone registered for notifications': [() => notifications.addPushEndpoint('channel'), getProfile],
   'a phone unregistered from notifications': [() => notifications.removePushEndpoint('channel'), getProfile],

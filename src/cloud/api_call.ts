@@ -44,6 +44,11 @@ interface Details<T> {
    */
   readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeCheck
   /**
+   * What an idempotent change is about, written as a path. Changes of the same thing are sent one after the other. Only
+   * needed if the change's own path doesn't begin with that thing.
+   */
+  readonly about?: string
+  /**
    * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves
    * if a reused connection breaks, and the app only sees the second response. `404` stands for any response by which
    * the server reports that something doesn't exist.

@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../models/json_schemas'
 import type { AppLifeCycleState } from '../platform/life_cycle'
-import { defineApiCall } from './api_call'
+import { type ApiCall, defineApiCall } from './api_call'
+import { unsubscribeCameraPlan, updateReactivationPeriod } from './api_calls/plan_changes'
+import { acceptShare, setAccessRights, unshareMultiple } from './api_calls/sharing'
 import { CloudProvider } from './cloud_provider'
 
 /** The changes that the simulated server has applied. */
@@ -160,29 +162,35 @@ it('tells whether the connection or the server caused an unknown outcome', async
   ])
 })
 
+/** Sends two changes. The first request of the older one doesn't arrive. */
+async function sendWhileOlderIsRepeated(older: ApiCall<unknown>, newer: ApiCall<unknown>): Promise<void> {
+  answers = ['dead']
+  const sent = [cloud.send({ ...older, body: 'old' }), cloud.send({ ...newer, body: 'new' })]
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all(sent)
+}
+
 it.each([
   ['of the same thing', '/api/v1/plans/1', '/api/v1/plans/1', ['old', 'new']],
   ['of a part of the same thing', '/api/v3/plans/1', '/api/v1/plans/1/pause', ['old', 'new']],
   ['of the whole thing', '/api/v1/plans/1/pause', '/api/v3/plans/1', ['old', 'new']],
   ['of another part of the same thing', '/api/v1/plans/1/card', '/api/v1/plans/1/resume', ['old', 'new']],
-  ['with the action before the ID', '/api/v3/plans/1', '/api/v3/plans/update-period/1', ['old', 'new']],
-  [
-    'of shared devices',
-    '/api/v1/x-management/share/access/rights',
-    '/api/v1/x-management/share/multiple',
-    ['old', 'new'],
-  ],
   ['of another thing', '/api/v1/plans/1', '/api/v1/plans/12', ['new', 'old']],
   ['of another marker', '/api/v1/marker-management/share/1', '/api/v1/marker-management/share/2', ['new', 'old']],
   ['of a whole list', '/api/v1/photos', '/api/v1/photos/favorites', ['new', 'old']],
   ['of a thing that contains it', '/api/v1/phones/1', '/api/v1/phones/1/messages/2', ['new', 'old']],
 ])('sends a change after an older one %s, but doesn’t wait for others', async (_, olderPath, newerPath, order) => {
-  answers = ['dead']
-  const older = cloud.send({ ...rename, path: olderPath, body: 'old' })
-  const newer = cloud.send({ ...rename, path: newerPath, body: 'new' })
-  await vi.advanceTimersByTimeAsync(30_000)
-  await Promise.all([older, newer])
+  await sendWhileOlderIsRepeated({ ...rename, path: olderPath }, { ...rename, path: newerPath })
   expect(done).toEqual(order.map(body => JSON.stringify(body)))
+})
+
+it.each([
+  ['the new length of a pause after the pause', unsubscribeCameraPlan('1'), updateReactivationPeriod('1', 3), true],
+  ['the end of somebody’s access after their rights', setAccessRights([], new Map()), unshareMultiple([], []), true],
+  ['the end of somebody’s access before an older “Accept”', acceptShare('1'), unshareMultiple([], []), false],
+])('sends %s', async (_, older, newer, isInOrder) => {
+  await sendWhileOlderIsRepeated(older, newer)
+  expect(done).toEqual(isInOrder ? ['"old"', '"new"'] : ['"new"', '"old"'])
 })
 
 it.each([0, 600])('sends the third of three quick changes last, also %i ms later', async pauseMs => {

@@ -28,7 +28,7 @@ export class ReliableApiCallSender {
     if (ifOutcomeUnknown !== 'repeat')
       return ifOutcomeUnknown ? this.#sendOnce(apiCall, ifOutcomeUnknown, ask, signal) : ask(apiCall)
     const send = () => ask(apiCall)
-    return this.#enqueue(apiCall.path, previous =>
+    return this.#enqueue(apiCall.about ?? apiCall.path, previous =>
       previous
         ? this.#after(previous, () => this.#repeat(asRepeated(apiCall), send, signal))
         : this.#repeat(apiCall, send, signal),
@@ -194,15 +194,10 @@ export class ReliableApiCallSender {
 
 /**
  * Returns the same key for all changes of one thing: its path without the API's version, without a service such as
- * "/user-management", and without an action before or after the ID, as in "/timeslot/7/enable" or
- * "/plans/update-period/7". IDs contain digits. Changes of shared devices have no ID in their paths, so all have one key.
+ * "/user-management", and without an action after the ID, as in "/timeslot/7/enable". IDs contain digits.
  */
 const keyOfThing = (path: string): string =>
-  path
-    .replace(/^\/api\/v\d+(\/[a-z]+-management)?/, '')
-    .replace(/^\/share\/\D+$/, '/share')
-    .replace(/\/update-[^/]+(?=\/)/, '')
-    .replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
+  path.replace(/^\/api\/v\d+(\/[a-z]+-management)?/, '').replace(/(\/[^/]*\d[^/]*)\/[^/\d]+$/, '$1')
 
 /**
  * Returns the change for another attempt, and after other changes of the same thing. If a DELETE then finds nothing, an

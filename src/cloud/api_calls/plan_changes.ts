@@ -7,6 +7,7 @@ import { type ApiCallOutcomeCheck, buildApiPath, cardChargeApiCallOptions, defin
 // seems to expect the ID of a subscription.
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
+const buildPlanPath = (device: string) => `${subscriptions}${buildApiPath`/${device}`}`
 
 /**
  * Describes the whole plan that the device should have after the request, including what doesn't change. So if the
@@ -90,6 +91,7 @@ export const updateReactivationPeriod = (device: string, period: number) =>
     buildApiPath`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`,
     {
       query: { period },
+      about: buildPlanPath(device),
       ifOutcomeUnknown: 'repeat',
     },
   )
@@ -98,6 +100,7 @@ export const updateReactivationPeriod = (device: string, period: number) =>
 export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
   defineApiCall('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
     body: planBody(plan),
+    about: buildPlanPath(plan.physicalDeviceIdentifier),
     ifOutcomeUnknown: 'repeat',
   })
 
@@ -108,14 +111,14 @@ export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
 const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
 
 export const cancelUnsubscribing = (device: string) =>
-  defineApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-unsubscribing`}`, cancelling)
+  defineApiCall('PUT', `${buildPlanPath(device)}/cancel-unsubscribing`, cancelling)
 
 export const cancelDowngrading = (device: string) =>
-  defineApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-downgrading`}`, cancelling)
+  defineApiCall('PUT', `${buildPlanPath(device)}/cancel-downgrading`, cancelling)
 
 /** Changes the card that pays for the device's plan. The body is only the card's ID, not an object. */
 export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
-  defineApiCall('PATCH', `${subscriptions}${buildApiPath`/${device}/payment-card`}`, {
+  defineApiCall('PATCH', `${buildPlanPath(device)}/payment-card`, {
     body: cardId,
     ifOutcomeUnknown: 'repeat',
   })

@@ -6,6 +6,10 @@ import { defineApiCall } from '../api_call'
 
 // Users are identified by their email addresses, devices by their physical identifiers.
 
+// What the changes below are about. Neither names a device, since some changes are for several.
+const receivedShares = '/share/received'
+const ownShares = '/share/own'
+
 /** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
   defineApiCall('GET', '/api/v1/device-management/share/awaited', {
@@ -15,12 +19,14 @@ export const getShareInvites = () =>
 export const acceptShare = (id: string) =>
   defineApiCall('PATCH', '/api/v1/device-management/share/accept', {
     query: { physicalDeviceIdentifier: id },
+    about: receivedShares,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const refuseShare = (id: string) =>
   defineApiCall('PATCH', '/api/v1/device-management/share/refuse', {
     query: { physicalDeviceIdentifier: id },
+    about: receivedShares,
     ifOutcomeUnknown: 'repeat',
     alreadyAppliedCodes: ['DeviceDoesNotExist'],
   })
@@ -29,6 +35,7 @@ export const refuseShare = (id: string) =>
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
   defineApiCall('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },
+    about: receivedShares,
     ifOutcomeUnknown: 'repeat',
   })
 
@@ -47,11 +54,13 @@ export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<st
         accessRights: AccessRightsType.toWire(right),
       })),
     },
+    about: ownShares,
     ifOutcomeUnknown: 'repeat',
   })
 
 export const unshareMultiple = (ids: readonly string[], users: readonly string[]) =>
   defineApiCall('DELETE', '/api/v1/device-management/share/multiple', {
     body: { usersToUnshare: users, devicesToUnshare: ids },
+    about: ownShares,
     ifOutcomeUnknown: 'repeat',
   })
