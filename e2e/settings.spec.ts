@@ -1,5 +1,6 @@
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 import { choose, list, openSettings, recordChanges } from './device_settings'
+import { otherPhone } from './other_phone'
 
 test('sends a change immediately and shows that the camera hasn’t applied it; sends nothing without a change', async ({
   page,
@@ -157,7 +158,7 @@ test('copies a setting to other cameras, and lists those that refuse it', async 
   await expect(page.getByRole('checkbox', { name: 'Low Water Bridge' })).toBeChecked()
 })
 
-test('adds a camera to groups, and shares it with other users', async ({ page }) => {
+test('adds a camera to groups, and shares it with other users', async ({ page, localCloud }) => {
   await signIn(page, accounts.ranch)
   await openSettings(page, 'Creek Crossing')
   const keepEditing = () =>
@@ -178,7 +179,16 @@ test('adds a camera to groups, and shares it with other users', async ({ page })
   // The typed name stays while another tab is open.
   for (const tab of ['Camera', 'Groups and sharing']) await page.getByRole('tab', { name: tab }).tap()
   await page.getByRole('button', { name: 'Add' }).tap()
-  await expect(page.getByRole('switch', { name: 'Deer camp' })).toBeChecked()
+  const deerCamp = page.getByRole('switch', { name: 'Deer camp' })
+  await expect(deerCamp).toBeChecked()
+
+  const send = await otherPhone(localCloud.url, accounts.ranch)
+  const groups: readonly { id: number; groupName: string }[] = await send('GET', '/api/v1/device-management/group')
+  const deletedGroup = groups.find(({ groupName }) => groupName === 'Deer camp')
+  await send('DELETE', `/api/v1/device-management/group/${deletedGroup?.id}`)
+  await deerCamp.tap()
+  await expect(page.getByText('“Deer camp” was deleted on another phone.')).toBeVisible()
+  await expect(deerCamp).toHaveCount(0)
 
   await page.getByTestId('settings_share_more').tap()
   await page.getByLabel('Email').fill('nadia@example.com')

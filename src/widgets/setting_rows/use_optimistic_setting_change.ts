@@ -13,8 +13,8 @@ export interface SettingChangeHandlers<T> {
   /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
   readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
   /**
-   * Returns the message to show if the change fails after the user has left the page or its tab. It has to name what
-   * wasn't saved.
+   * Returns the message to show if the change fails after the user has left the page or its tab, or after the row has
+   * disappeared. It has to name what wasn't saved. The failure's own explanation replaces it.
    */
   readonly explainLate?: ((failure: AppFailure) => string) | undefined
 }
@@ -58,7 +58,7 @@ export function useOptimisticSettingChange<T>(
       setErrorMessage(errorMessageOf(error))
       const failure = AppFailure.from(error)
       if (explainLate && failure.kind !== 'cancelled' && !isVisible()) {
-        feedback.showMessage(explainLate(failure), { type: 'error', force: true })
+        feedback.showMessage(failure.explanation ?? explainLate(failure), { type: 'error', force: true })
       }
     }
     setChosen(undefined)
