@@ -5,14 +5,14 @@
  *   npx tsx local_cloud/pictures/draw.ts
  */
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from '@playwright/test'
 import { createServer } from 'vite'
 import { type Clip, clips, panorama, photos, type Shot } from './album'
-import { type Daylight, type Picture, picturesFolder } from './manifest'
+import { type Daylight, type Picture, picturesFolder, readPictures } from './manifest'
 import type {} from './studio'
 
 const folder = fileURLToPath(picturesFolder)
@@ -150,6 +150,7 @@ function filesOf(picture: Picture): string[] {
 }
 
 async function draw(): Promise<void> {
+  const previousFiles = readPictures().flatMap(filesOf)
   mkdirSync(folder, { recursive: true })
   const server = await createServer({
     configFile: false,
@@ -182,7 +183,8 @@ async function draw(): Promise<void> {
     }
     pictures.push(...(await drawPanorama(page)))
     const drawn = new Set(pictures.flatMap(filesOf))
-    for (const file of readdirSync(folder)) if (!drawn.has(file)) rmSync(join(folder, file))
+    // Keeps files that weren't drawn, such as a video that was converted by hand.
+    for (const file of previousFiles) if (!drawn.has(file)) rmSync(join(folder, file), { force: true })
     const lines = pictures.map(picture => JSON.stringify(picture)).join(',\n')
     writeFileSync(new URL('./manifest.json', import.meta.url), `[\n${lines}\n]\n`)
   } finally {
