@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_change_queue'
@@ -6,7 +7,6 @@ import type { StatusSettingsModel } from '../../../domain/devices/settings/setti
 import { settingsNotSavedTexts } from '../../../domain/devices/settings/settings_not_saved_texts'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ChoiceRow } from '../../../widgets/setting_rows/choice_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
@@ -25,11 +25,16 @@ interface FeedTypeChoiceRowProps {
 export function FeedTypeChoiceRow({ feeder, onType }: FeedTypeChoiceRowProps) {
   const useCase = useDependency(SettingsUseCase)
   const changes = useDependency(SettingsChangeQueue)
-  const [{ status, data }, load] = useAsyncData(async () => {
-    const loaded = await useCase.load(feeder)
-    onType?.(loaded.settings.feedingType)
-    return loaded
-  }, useCase.getCached(feeder.id))
+  const [{ status, data }, load] = useAsyncData(
+    async signal => {
+      const loaded = await useCase.load(feeder)
+      signal.throwIfAborted()
+      onType?.(loaded.settings.feedingType)
+      return loaded
+    },
+    // Loads the settings only once, since `onType` is called for each load.
+    { initial: useCase.getCached(feeder.id), freshForMs: Number.POSITIVE_INFINITY },
+  )
   const [chosen, setChosen] = useState<StatusSettingsModel['settings']['feedingType']>()
   if (status === 'failed' && !data) return <ErrorBar message={texts.settingsFailed} onRetry={() => void load()} />
   return (
