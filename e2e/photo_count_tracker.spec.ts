@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Request } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './touch'
@@ -24,9 +24,16 @@ test('has loaded earlier months when the user swipes to them, and keeps showing 
   // Make sure that there are photos to count, even on the first day of a month.
   await cloud.takePhotos(accounts.ranch, 5)
   await cloud.break({ match: 'tracker-groups', delayMs: 1200 })
+  const exchanges: string[] = []
+  const record = (kind: string, request: Request) =>
+    /tracker-groups/.test(request.url()) && request.postDataJSON()?.granularity === 'd' && exchanges.push(kind)
+  page.on('request', request => record('request', request))
+  page.on('response', response => record('response', response.request()))
   await openTracker(page)
   await page.getByRole('radio', { name: 'Month', exact: true }).tap()
   await expect(page.getByText('Tap a chart to see its numbers.')).toBeVisible()
+  // The earlier months don't delay the one that is shown.
+  expect(exchanges.slice(0, 2)).toEqual(['request', 'response'])
   const chart = shown(page, '[role=slider][aria-label=Time]')
   await chart.tap()
   const numbers = shown(page, 'table[aria-label=Time]')
@@ -45,7 +52,7 @@ test('has loaded earlier months when the user swipes to them, and keeps showing 
   await expect(page.getByText('Tap a chart')).toBeHidden()
 })
 
-test('filters the tracker independently, and retries a failed request', async ({ page }) => {
+test('filters the tracker independently, and repeats a failed request', async ({ page }) => {
   await openTracker(page)
   const total = page.getByTestId('tracker_total')
   await page.getByRole('radio', { name: '3 months' }).tap()
@@ -55,10 +62,8 @@ test('filters the tracker independently, and retries a failed request', async ({
   await cloud.break({ match: 'tracker-groups', status: 500 })
   await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await page.getByTestId('show_filtered').tap()
-  const retryButton = shown(page, 'main button').filter({ hasText: 'Try again' })
-  await retryButton.waitFor()
+  await shown(page, 'main button').filter({ hasText: 'Try again' }).waitFor()
   await cloud.mend()
-  await retryButton.tap()
   await expect(total).toHaveText(/^\d+ photos$/)
   await page.getByRole('button', { name: 'Overview' }).tap()
   await expect(page.getByRole('definition')).toHaveCount(6)

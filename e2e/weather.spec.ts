@@ -100,14 +100,13 @@ test('the readings of a weather station are accessible', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('shows the readings of a weather station for longer periods, and retries a failed request', async ({ page }) => {
+test('shows the readings of a weather station for longer periods, and repeats a failed request', async ({ page }) => {
   await openStation(page)
 
   await cloud.break({ match: 'pws/status/aggregation', status: 500 })
   await page.getByRole('radio', { name: 'Month', exact: true }).tap()
   await expect(page.getByText('These readings didn’t load')).toBeVisible()
   await cloud.mend()
-  await page.getByRole('button', { name: 'Try again' }).first().tap()
   await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
 })
 

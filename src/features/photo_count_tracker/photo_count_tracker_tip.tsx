@@ -4,8 +4,8 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
+import { useShownPeriod } from '../../widgets/charts/chart_pager'
 import { HintBox } from '../../widgets/fields/hint_box'
-import { getNearestPageIndex } from '../../widgets/pager/pager_controller'
 import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
 import { TrackerBloc } from './tracker_bloc'
 
@@ -19,10 +19,10 @@ const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph
 export function PhotoCountTrackerTip() {
   const { calendar, tables } = useDependency(TrackerBloc)
   const filters = useDependency(FilterBloc)
-  const page = useObservableValue(calendar.pager.position, getNearestPageIndex)
-  const pages = useObservableValue(calendar.pages)
-  const { key } = pages.range(page)
-  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  const { page, range, value } = useShownPeriod(calendar)
+  const lastPage = useObservableValue(calendar.pages, pages => pages.lastPage)
+  const { key } = range
+  const total = value.data?.total
   const hasTable = useObservableValue(tables, ({ size }) => size > 0)
   const [next, setNext] = useStoredPreference(trackerTip)
   const [shownTip, setShownTip] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
@@ -40,7 +40,7 @@ export function PhotoCountTrackerTip() {
 
   if (total === 0) {
     const hint = filters.isFilterApplied ? texts.emptyFiltered : texts.empty
-    return <HintBox hint={page < pages.lastPage ? `${hint} ${texts.older}` : hint} />
+    return <HintBox hint={page < lastPage ? `${hint} ${texts.older}` : hint} />
   }
   const isVisible = shownTip?.key === key && (shownTip.tip === 'graph' || hasTable)
   return isVisible && <HintBox hint={texts.tips[shownTip.tip]} />

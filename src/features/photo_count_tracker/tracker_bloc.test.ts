@@ -44,10 +44,11 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
 it('shows the whole month of a filter’s last day, but only requests the days of the filter', async () => {
   const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
   const { bloc, requests } = setUp({ ...days, type: 'month' })
-  const counts = await bloc.calendar.load()
+  const { data: counts } = await bloc.calendar.load()
   expect(counts?.perDay.places).toHaveLength(31)
   expect(bloc.calendar.pages.value.lastPage).toBe(1)
-  await vi.advanceTimersByTimeAsync(1)
+  bloc.calendar.pager.jumpTo(1)
+  await bloc.calendar.load()
   expect(requests).toEqual(['2024-05-01 2024-05-20 d', '2024-04-20 2024-04-30 d'])
 })
 
@@ -78,7 +79,7 @@ it('keeps the current period when the filter changes, unless its dates change', 
 
 it('sends no request for a group without cameras', async () => {
   const { bloc, requests } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
-  expect((await bloc.calendar.load())?.total).toBe(0)
+  expect((await bloc.calendar.load()).data?.total).toBe(0)
   expect(requests).toEqual([])
 })
 

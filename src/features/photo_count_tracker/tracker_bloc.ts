@@ -60,7 +60,7 @@ export class TrackerBloc {
         if (isSameGalleryFilter(filter, previousFilter)) return
         const hasSameDays = dateKeyOf(filter) === dateKeyOf(previousFilter)
         previousFilter = filter
-        if (hasSameDays) void this.calendar.reload()
+        if (hasSameDays) this.calendar.clear()
         else {
           const { first, last } = this.#dateLimits
           this.calendar.changeBounds(first, last, filter.startDate && typeOf(filter))

@@ -6,14 +6,13 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
-import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
 import text from '../../theme/text.module.css'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import { addThousandsSeparators } from '../../utils/text'
-import { ChartPager } from '../../widgets/charts/chart_pager'
+import { ChartPager, useShownPeriod } from '../../widgets/charts/chart_pager'
 import { ChartPeriodSelector } from '../../widgets/charts/chart_period_selector'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
@@ -22,7 +21,6 @@ import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
-import { getNearestPageIndex } from '../../widgets/pager/pager_controller'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import {
   photoCountTrackerClosedEventNames,
@@ -117,9 +115,7 @@ const draw = (counts: PhotoCountsForCharts) => <PhotoCountChartList counts={coun
 
 function Total() {
   const { calendar } = useDependency(TrackerBloc)
-  const page = useObservableValue(calendar.pager.position, getNearestPageIndex)
-  const { key } = useObservableValue(calendar.pages).range(page)
-  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  const total = useShownPeriod(calendar).value.data?.total
   return (
     <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...getTestIdAttributes('tracker_total')}>
       {total === undefined ? '\u00a0' : texts.total(addThousandsSeparators(total))}
@@ -163,7 +159,7 @@ function useOpenOverview(): () => Promise<void> {
     analytics.track(`${photoCountTrackerOpenedEventName}_Overview`)
     try {
       const counts = await feedback.whileLoading(calendar.load())
-      if (counts) void router.push(photoCountTrackerOverviewRoute, counts)
+      if (counts.status === 'ready') void router.push(photoCountTrackerOverviewRoute, counts.data)
       else feedback.showMessage(texts.overviewFailed, { type: 'error' })
     } catch (error) {
       feedback.showFailure(error, texts.overviewFailed)

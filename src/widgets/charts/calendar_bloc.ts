@@ -1,13 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
-import { getMillisecondsSince } from '../../kernel/clock'
-import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
-import type { Loadable, ObservableValue } from '../../kernel/state'
+import { ServerDataByKey } from '../../kernel/server_data_by_key'
+import type { LoadResult, ObservableValue } from '../../kernel/state'
 import { CalendarPeriodPagination } from '../../utils/calendar_period_pagination'
 import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter } from '../../utils/calendar_periods'
 import { type TrackerType, trackerTypeForClock } from '../../utils/tracker_and_calendar_periods'
 import { PagerController } from '../pager/pager_controller'
 
-const maxAgeMs = 30 * 60_000
+const freshForMs = 30 * 60_000
 
 interface CalendarOptions {
   /** Last day of the calendar. Defaults to today. */
@@ -17,12 +16,9 @@ interface CalendarOptions {
 }
 
 /**
- * State of a page with a calendar and a pager of periods: divides the time into pages, and loads the data of each. Used
- * for photo counts, weather stations and feeders. If `load` also depends on something else, such as a filter, call
- * `reload` when that changes.
- *
- *   const range = bloc.pages.value.range(bloc.pager.page)
- *   const contents = bloc.results.value.get(range.key)
+ * State of a page with a calendar and a pager of periods: divides the time into pages, and has the data of each. Used
+ * for photo counts, weather stations and feeders. If `fetchData` also depends on something else, such as a filter, call
+ * `clear` when that changes. `ChartPager` loads the data.
  */
 export class CalendarBloc<T> {
   /** Today in the time zone of the shown days. */
@@ -30,12 +26,11 @@ export class CalendarBloc<T> {
   /** Page 0 shows the latest period. */
   readonly pager = new PagerController()
   readonly #pages: BehaviorSubject<CalendarPeriodPagination>
-  readonly #loader: PaginatedDataLoader<BoundedDateRange, T>
+  readonly #data: BehaviorSubject<ServerDataByKey<BoundedDateRange, T>>
   #last: Temporal.PlainDate | undefined
-  #loadedAt = Date.now()
 
   constructor(
-    load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
+    private readonly fetchData: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
     first: Temporal.PlainDate,
     type: TrackerType = trackerTypeForClock(),
     { last, today = getCurrentPhoneDate }: CalendarOptions = {},
@@ -43,53 +38,40 @@ export class CalendarBloc<T> {
     this.#last = last
     this.today = today
     this.#pages = new BehaviorSubject(CalendarPeriodPagination.latest(type, first, this.#end))
-    this.#loader = new PaginatedDataLoader((range, signal) => load(range, this.#pages.value.type, signal))
+    this.#data = new BehaviorSubject(this.#createData())
+    this.pager.position.subscribe(() => this.#alignPages())
   }
 
   get pages(): ObservableValue<CalendarPeriodPagination> {
     return this.#pages
   }
-  /** The loaded data of each page, by the key of the page's date range. */
-  get results(): ObservableValue<ReadonlyMap<string, Loadable<T>>> {
-    return this.#loader.pages
+
+  /** The data of each period. `clear` replaces them. */
+  get data(): ObservableValue<ServerDataByKey<BoundedDateRange, T>> {
+    return this.#data
+  }
+
+  /** Loads the period that the pager shows, unless its data are fresh. */
+  load(): Promise<LoadResult<T>> {
+    return this.#data.value.of(this.#pages.value.range(this.pager.page)).load()
+  }
+
+  /** Discards the data of all periods. */
+  clear(): void {
+    this.#data.value.dispose()
+    this.#data.next(this.#createData())
   }
 
   /**
-   * Loads the current page first, so that the adjacent pages don't delay it. If `retry` is false, a failed page isn't
-   * requested again.
+   * Adds the new day if one has begun. Then shows the new day if the latest period was shown before, otherwise the same
+   * days as before.
    */
-  async load(options?: { readonly retry: boolean }): Promise<T | undefined> {
-    const { page } = this.pager
-    const pages = this.#pages.value
-    const shown = await this.#loader.load(pages.range(page), options)
-    if (shown !== undefined && page === this.pager.page && pages === this.#pages.value) {
-      this.#loadAhead(page + 1)
-      this.#loadAhead(page - 1)
-    }
-    return shown
-  }
-
-  /** Discards the data of all pages and reloads the current one. */
-  reload(): Promise<T | undefined> {
-    this.#clear()
-    return this.load()
-  }
-
-  /**
-   * Call this when the user returns to the app. Reloads outdated data, and adds the new day if one has begun. Then
-   * shows the new day if the latest period was shown before, otherwise the same days as before.
-   */
-  refresh(): void {
+  extendTo(today: Temporal.PlainDate): void {
     const pages = this.#pages.value
     const { page } = this.pager
-    if (!this.#last && isDateAfter(this.today(), pages.bounds.last)) {
-      if (page > 0) this.selectDate(pages.range(page).start)
-      else this.changeBounds(pages.bounds.first)
-    } else if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) {
-      this.#loadedAt = Date.now()
-      void this.#loader.reload(pages.range(page))
-      void this.load()
-    }
+    if (this.#last || !isDateAfter(today, pages.bounds.last)) return
+    if (page > 0) this.selectDate(pages.range(page).start)
+    else this.changeBounds(pages.bounds.first)
   }
 
   /** Sets the first day with data, which is often unknown until the first page has loaded. */
@@ -97,7 +79,6 @@ export class CalendarBloc<T> {
     const pages = this.#pages.value.since(first)
     this.#pages.next(pages)
     if (this.pager.page > pages.lastPage) this.pager.jumpTo(pages.lastPage)
-    if (this.results.value.size > 0) void this.load({ retry: false })
   }
 
   /** Changes the calendar's first and last day, for example to those of a filter, and shows the latest period. */
@@ -119,18 +100,8 @@ export class CalendarBloc<T> {
     this.#goTo(pages, pages.pageOf(day))
   }
 
-  /** Call this when the pager's position has changed. Loads the pages that it shows: two of them during a swipe. */
-  onScroll(): void {
-    const position = this.pager.position.value
-    const pages = this.#pages.value.alignedTo(this.pager.page)
-    if (pages !== this.#pages.value) this.#pages.next(pages)
-    void this.load({ retry: false })
-    for (const page of [Math.ceil(position), Math.floor(position)]) this.#loadAhead(page)
-  }
-
   dispose(): void {
-    this.#loader.dispose()
-    this.#pages.complete()
+    this.#data.value.dispose()
   }
 
   get #end(): Temporal.PlainDate {
@@ -138,19 +109,21 @@ export class CalendarBloc<T> {
   }
 
   #goTo(pages: CalendarPeriodPagination, page: number): void {
-    this.#clear()
+    this.clear()
     this.#pages.next(pages)
     this.pager.jumpTo(page)
-    void this.load()
   }
 
-  #clear(): void {
-    this.#loadedAt = Date.now()
-    this.#loader.clear()
+  #alignPages(): void {
+    const pages = this.#pages.value.alignedTo(this.pager.page)
+    if (pages !== this.#pages.value) this.#pages.next(pages)
   }
 
-  #loadAhead(page: number): void {
-    const pages = this.#pages.value
-    if (page >= 0 && page <= pages.lastPage) void this.#loader.load(pages.range(page), { retry: false })
+  #createData(): ServerDataByKey<BoundedDateRange, T> {
+    return new ServerDataByKey(
+      (range, signal) => this.fetchData(range, this.#pages.value.type, signal),
+      ({ key }) => key,
+      { freshForMs },
+    )
   }
 }

@@ -29,7 +29,7 @@ it('shows a whole week and the ones before it if the day of the feeder’s setup
   const feeder = AppCameraModel.parse({ id: 'F', cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })
   const cloud = { send: async () => ({ feedUsages: [] }) as never }
   const bloc = new FeedUsageBloc(feeder, cloud, { loadOnboardingDate: async () => undefined })
-  await bloc.load()
+  await bloc.loadFirstDay()
   const pages = bloc.usage.pages.value
   expect([pages.range(0).days, pages.lastPage > 0]).toEqual([7, true])
   bloc.dispose()

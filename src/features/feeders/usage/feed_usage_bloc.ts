@@ -1,15 +1,12 @@
-import { BehaviorSubject } from 'rxjs'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
 import { getFeederRequestErrorCode } from '../../../domain/feeders/feeder_errors'
-import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { loadData } from '../../../kernel/load_data'
 import type { DependencyGetter } from '../../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { earliestPossibleDeviceSetupDate, getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
@@ -22,10 +19,7 @@ export class FeedUsageBloc {
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
   readonly usage: CalendarBloc<FeedUsage>
-  readonly #daysLeft = new BehaviorSubject<Loadable<number | 'noProgram'>>({ status: 'loading' })
-  readonly #daysLeftRequest = new DeduplicatedRequest(signal =>
-    loadData(this.#daysLeft, signal, () => this.#fetchDaysLeft(signal)),
-  )
+  readonly daysLeft = new ServerData(signal => this.#fetchDaysLeft(signal))
   readonly #disposables = new DisposableResources()
 
   constructor(
@@ -48,26 +42,16 @@ export class FeedUsageBloc {
       { today },
     )
     this.#disposables.add(this.usage)
-    this.#disposables.add(this.#daysLeftRequest)
+    this.#disposables.add(this.daysLeft)
   }
 
-  get daysLeft(): ObservableValue<Loadable<number | 'noProgram'>> {
-    return this.#daysLeft
-  }
-
-  async load(): Promise<void> {
-    void this.usage.load()
+  async loadFirstDay(): Promise<void> {
     const first = getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
     if (first && !this.#disposables.isClosed) this.usage.setFirstDay(first)
   }
 
-  loadDaysLeft(): Promise<void> {
-    return this.#daysLeftRequest.run('after')
-  }
-
   dispose(): void {
     this.#disposables.dispose()
-    this.#daysLeft.complete()
   }
 
   async #fetchDaysLeft(signal: AbortSignal): Promise<number | 'noProgram'> {

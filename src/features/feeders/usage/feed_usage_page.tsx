@@ -1,12 +1,11 @@
 import { type ReactNode, useEffect } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { getFeedUsageAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { DependencyScope } from '../../../kernel/scope'
-import { useObservableValue } from '../../../kernel/state'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import text from '../../../theme/text.module.css'
 import type { BoundedDateRange } from '../../../utils/calendar_periods'
 import type { TrackerType } from '../../../utils/tracker_and_calendar_periods'
@@ -43,8 +42,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
   useClosePageWithDevice(camera)
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  useEffect(() => void bloc.load(), [bloc])
-  usePageVisibleEffect(() => void bloc.loadDaysLeft())
+  useEffect(() => void bloc.loadFirstDay(), [bloc])
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
     analytics.track(event, {
@@ -72,10 +70,10 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
 
 function DaysLeft() {
   const bloc = useDependency(FeedUsageBloc)
-  const { status, data } = useObservableValue(bloc.daysLeft)
+  const { status, data } = useServerData(bloc.daysLeft)
   const { name } = bloc.feeder
   if (status === 'failed' && data === undefined) {
-    return <ErrorBar message={texts.daysFailed} onRetry={() => void bloc.loadDaysLeft()} />
+    return <ErrorBar message={texts.daysFailed} onRetry={() => void bloc.daysLeft.reload()} />
   }
   const hasNoProgram = data === 'noProgram'
   return (
