@@ -281,7 +281,7 @@ export class CalibrationUseCase {
     if (isExpected) {
       void this.services.cameras.refreshItem(id)
       // Reload the feeding programs: the server may have turned some off while the feeder couldn't run them.
-      void this.services.programs.loadFeederPrograms('after')
+      void this.services.programs.request.reload()
     }
     return 'done'
   }

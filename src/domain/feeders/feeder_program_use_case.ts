@@ -1,14 +1,14 @@
-import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
+import { Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import * as apiCalls from '../../cloud/api_calls/feeder_programs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import type { ObservableValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot, getFeedingStart } from '../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { isDeepEqual } from '../../utils/is_deep_equal'
@@ -22,9 +22,6 @@ const cachedPrograms = defineUserPreference(
   undefined,
 )
 
-const freshForMs = 60_000
-const joinLimitMs = 15_000
-
 /**
  * The user's feeding programs, for all feeders. A change is shown as soon as the server has accepted it. Then the list
  * is reloaded, since it contains data that only the server knows, such as the ID of a new feeding time.
@@ -35,13 +32,15 @@ export class FeederProgramUseCase {
   )
 
   readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), isDeepEqual)
-  readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
-  readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
   readonly #disposables = new DisposableResources()
   /** Resolves when the last search for duplicates has ended. Two at once would delete each other's program. */
   #cleanup = Promise.resolve()
-  readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
+  /** Updates `programs`. */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    freshForMs: 60_000,
+    onError: error => AppLogger.e('FeederProgramUseCase: Failed to load feederPrograms', error),
+  })
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'sendTogether'>,
@@ -49,8 +48,7 @@ export class FeederProgramUseCase {
   ) {
     const cached = preferences.of(cachedPrograms).value
     if (cached) this.#list.setCached(cached)
-    this.#disposables.add(this.#load)
-    this.#disposables.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
+    this.#disposables.add(this.request)
     this.#disposables.add(
       this.#list.records.subscribe(programs => {
         if (programs && programs !== cached) preferences.set(cachedPrograms, programs)
@@ -58,25 +56,14 @@ export class FeederProgramUseCase {
     )
   }
 
-  /**
-   * The user's feeding programs. An empty list means that there are none; while they are unknown, `data` is undefined.
-   */
-  get programs(): ObservableValue<Loadable<Programs>> {
-    return this.#programs
+  /** The user's feeding programs, with the user's changes. Undefined while they are unknown. */
+  get programs(): ObservableValue<Programs | undefined> {
+    return this.#list.records
   }
 
   /** Emits when this phone has changed a program, so the calendars have to be reloaded. */
   get changes(): Pick<Subject<void>, 'subscribe'> {
     return this.#changes
-  }
-
-  /** Loads the feeding programs. Never rejects: the result appears in `programs`. */
-  loadFeederPrograms(when: 'joining' | 'after' = 'joining'): Promise<void> {
-    return this.#load.run(when)
-  }
-
-  async refreshIfStale(): Promise<void> {
-    if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
   }
 
   /**
@@ -90,7 +77,7 @@ export class FeederProgramUseCase {
     feederIds: readonly number[],
     before?: Programs,
   ): Promise<FeederProgramModel> {
-    const existing = before ?? this.#list.records.value ?? (await this.#fetchPrograms())
+    const existing = before ?? this.programs.value ?? (await this.#fetchPrograms())
     const earlier = before && apiCalls.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
@@ -101,7 +88,7 @@ export class FeederProgramUseCase {
     if (created) this.#list.add(created, existing.length)
     const listed = this.#reloadAfterChange()
     if (!created) await listed
-    const program = created ?? apiCalls.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
+    const program = created ?? apiCalls.findNewlyCreatedFeederProgram(this.programs.value ?? [], name, existing)
     if (!program) throw new AppFailure('unclear', 'The new program isn’t in the list')
     void listed.then(() => this.#removeDuplicates(program, existing))
     return program
@@ -172,7 +159,7 @@ export class FeederProgramUseCase {
     const previous = this.#list.find(String(program.id)) ?? program
     await this.cloud.send(apiCalls.addTimeSlot(previous, withoutId(slot)))
     await this.#reloadAfterChange()
-    const added = apiCalls.findNewlyAddedTimeSlots(this.#list.records.value ?? [], [slot], previous)
+    const added = apiCalls.findNewlyAddedTimeSlots(this.programs.value ?? [], [slot], previous)
     await this.#removeDuplicateTimeSlots(program.id, added)
   }
 
@@ -219,7 +206,7 @@ export class FeederProgramUseCase {
    */
   #removeDuplicates(created: FeederProgramModel, existing: Programs): void {
     this.#cleanup = this.#cleanup.then(async () => {
-      const programs = this.#list.records.value ?? []
+      const programs = this.programs.value ?? []
       // The user may have created the same program twice, because the first time took long. Then the other cleanup has
       // deleted this one.
       if (!programs.some(({ id }) => id === created.id)) return
@@ -269,34 +256,17 @@ export class FeederProgramUseCase {
     }))
   }
 
-  #reloadAfterChange(): Promise<void> {
+  async #reloadAfterChange(): Promise<void> {
     this.#changes.next()
-    return this.loadFeederPrograms('after')
+    await this.request.reload()
   }
 
-  async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#status.next('loading')
-    const request = this.#list.startRequest()
-    try {
-      const programs = await this.cloud.send(apiCalls.getFeederPrograms(), { signal })
-      if (signal.aborted) return 'failed'
-      const byId = new Map(programs.map(program => [String(program.id), program]))
-      request.replaceAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
-      this.#status.next('ready')
-      return 'ready'
-    } catch (error) {
-      if (signal.aborted) return 'failed'
-      AppLogger.e('FeederProgramUseCase: Failed to load feederPrograms', error)
-      this.#status.next(AppFailure.from(error))
-      return 'failed'
-    }
-  }
-
-  #publish(): void {
-    const data = this.#list.records.value
-    const status = this.#status.value
-    if (status instanceof AppFailure) this.#programs.next({ status: 'failed', error: status, data })
-    else this.#programs.next(status === 'ready' && data ? { status, data } : { status: 'loading', data })
+  async #load(signal: AbortSignal): Promise<void> {
+    const response = this.#list.startRequest()
+    const programs = await this.cloud.send(apiCalls.getFeederPrograms(), { signal })
+    signal.throwIfAborted()
+    const byId = new Map(programs.map(program => [String(program.id), program]))
+    response.replaceAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
   }
 }
 

@@ -127,7 +127,7 @@ export class FeedingCalendarUseCase {
    */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
-    void this.services.programs.refreshIfStale()
+    void this.services.programs.request.load()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
       const [first, ...others] = getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate())

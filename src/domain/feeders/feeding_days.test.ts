@@ -50,7 +50,7 @@ beforeEach(() => {
     cloud: { send },
     connectivity: { online },
     devices,
-    programs: { changes, refreshIfStale: vi.fn() },
+    programs: { changes, request: { load: async () => {} } },
     lifeCycle: { state: lifeCycle },
     preferences,
   } as never)

@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { type FeederTimeSlotDot, getCalendarFeedingDots } from '../../domain/feeders/feeding_calendar_dots'
@@ -22,7 +23,9 @@ export type FeedingCalendarDotsGetter = (day: Temporal.PlainDate) => readonly Fe
 export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.PlainDate): FeedingCalendarDotsGetter {
   const days = useDependency(FeedingCalendarUseCase)
   const statusesByDay = useObservableValue(days.days)
-  const { data: programs } = useObservableValue(useDependency(FeederProgramUseCase).programs)
+  const { request, programs: stored } = useDependency(FeederProgramUseCase)
+  const programs = useObservableValue(stored)
+  useServerDataUpdates(request)
   useEffect(() => days.watch(), [days])
   const { cloudId } = feeder
   return useMemo(

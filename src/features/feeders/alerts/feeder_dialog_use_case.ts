@@ -60,7 +60,7 @@ export class FeederDialogUseCase {
    */
   async findDueAlerts(): Promise<(() => Promise<void>) | undefined> {
     if (this.#lowFeeders.length === 0) return undefined
-    await this.services.programs.refreshIfStale()
+    await this.services.programs.request.load()
     return this.#dueAlerts.length > 0 ? () => this.#showAll() : undefined
   }
 
@@ -75,7 +75,7 @@ export class FeederDialogUseCase {
     this.#disposables.add(combineLatest(triggers).subscribe(() => void this.#showWhenQuiet()))
     this.#disposables.add(
       eventsByDevice.subscribe(() => {
-        if (this.#lowFeeders.length > 0) void this.services.programs.refreshIfStale()
+        if (this.#lowFeeders.length > 0) void this.services.programs.request.load()
       }),
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
@@ -104,7 +104,7 @@ export class FeederDialogUseCase {
   }
 
   get #dueAlerts(): readonly LowHopperAlert[] {
-    const { data: programs = [] } = this.services.programs.programs.value
+    const programs = this.services.programs.programs.value ?? []
     const shown = this.services.preferences.of(shownAlerts).value
     const events = this.services.statusEvents.eventsByDevice.value
     return this.#lowFeeders.flatMap(

@@ -54,7 +54,7 @@ const openUseCase = () =>
   new CalibrationUseCase({
     cloud: { send },
     cameras: { refreshItem: vi.fn() },
-    programs: { loadFeederPrograms: vi.fn() },
+    programs: { request: { reload: vi.fn() } },
     lifeCycle: { state: new BehaviorSubject('resumed') },
     preferences,
     feedback: { showMessage },

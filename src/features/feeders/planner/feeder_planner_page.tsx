@@ -1,4 +1,5 @@
 import { CalendarClock } from 'lucide-react'
+import { useStoredServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
@@ -8,8 +9,6 @@ import {
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
@@ -37,9 +36,8 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
   const bloc = useDependency(FeederProgramBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const programs = useObservableValue(useCase.programs)
+  const programs = useStoredServerData(useCase.request, useCase.programs)
   useOnPageOpen(() => analytics.track('Program Planner', getFeedingTimeAnalyticsProperties(feeder)))
-  usePageVisibleEffect(() => void useCase.refreshIfStale())
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
@@ -76,7 +74,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
         skeleton={<Skeleton />}
         failed={texts.programsFailed}
         failedIcon={CalendarClock}
-        onRetry={() => void useCase.loadFeederPrograms()}
+        onRetry={() => void useCase.request.reload()}
       >
         {all => <Programs feeder={feeder} programs={all} mayChange={mayChange} />}
       </LoadableView>

@@ -80,7 +80,7 @@ beforeEach(async () => {
   devices.cameras.setCached([feederWithoutLocation])
   const sendTogether = (_: string, sendAll: (sendEach: typeof send) => unknown) => sendAll(send)
   programs = new FeederProgramUseCase({ send, sendTogether } as never, createInMemoryPreferenceStore())
-  await programs.loadFeederPrograms()
+  await programs.request.load()
   bloc = new FeederProgramBloc(programs, devices, feedback as never, { push: vi.fn(), pages } as never)
 })
 afterEach(() => {
@@ -182,7 +182,7 @@ describe('deletes the duplicate if the browser has repeated the request', () => 
     const create = () => bloc.createProgram('New', feedingTime, feederWithoutLocation)
     await Promise.all([create(), create()])
     await vi.waitFor(() => expect(sentChanges).not.toEqual([]))
-    await programs.loadFeederPrograms('after')
+    await programs.request.reload()
     expect(stored.filter(({ name }) => name === 'New')).toHaveLength(1)
   })
 
@@ -197,7 +197,7 @@ describe('deletes the duplicate if the browser has repeated the request', () => 
       return createdProgram(8)
     })
     await bloc.createProgram('New', feedingTime, feederWithoutLocation)
-    await programs.loadFeederPrograms('after')
+    await programs.request.reload()
     expect(sentChanges).toEqual([])
   })
 
@@ -277,13 +277,13 @@ it.each([
   ['FeederProgramDoesNotBelongToUser', 'showMessage'],
   ['error', 'showFailure'],
 ] as const)('tells the user why a change was refused, and keeps the old data: %s', async (code, means) => {
-  const before = programs.programs.value.data
+  const before = programs.programs.value
   // In responses about feeders, the error code is at the top level of the body.
   failure = new AppFailure('refused', 'on purpose', { status: 400, body: { code } })
   expect(await bloc.renameProgram(program(5, []), 'Other')).toBe(false)
   expect(await bloc.deleteTimeSlot(program(5, []), slot('a'))).toBe(false)
   expect(feedback[means]).toHaveBeenCalledTimes(2)
-  expect(programs.programs.value.data).toEqual(before)
+  expect(programs.programs.value).toEqual(before)
 })
 
 it('names the program that wasn’t renamed even if the connection is lost: its page may be closed by then', async () => {

@@ -6,7 +6,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import type { ObservableValue } from '../../../kernel/state'
+import type { LoadResult, ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -219,8 +219,7 @@ export class FeederProgramBloc {
     } catch (error) {
       const failure = AppFailure.from(error)
       // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
-      const reload =
-        failure.isRefused || failure.kind === 'unclear' ? this.programs.loadFeederPrograms('after') : undefined
+      const reload = failure.isRefused || failure.kind === 'unclear' ? this.programs.request.reload() : undefined
       await this.#showFailure(failure, details, isStillHere(), reload)
       return false
     }
@@ -230,7 +229,7 @@ export class FeederProgramBloc {
     failure: AppFailure,
     details: FailureDetails,
     isStillHere: boolean,
-    reload: Promise<void> | undefined,
+    reload: Promise<LoadResult<void>> | undefined,
   ): Promise<void> {
     const { feeder, failureText } = details
     switch (getFeederRequestErrorCode(failure)) {
@@ -247,8 +246,8 @@ export class FeederProgramBloc {
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
         if (failure.isRefused && !failure.deviceRefusal) {
-          await reload
-          if (this.#showDeletion(details)) return
+          const result = await reload
+          if (result?.status === 'ready' && this.#showDeletion(details)) return
         }
         // Show this text even if the phone is offline. The general message about the connection wouldn't say which
         // change has failed.
@@ -260,9 +259,8 @@ export class FeederProgramBloc {
    * If the program or the feeding time no longer exists, tells the user so and returns true: a retry couldn't help.
    */
   #showDeletion({ program, slot }: FailureDetails): boolean {
-    const { status, data } = this.programs.programs.value
-    if (!program || status !== 'ready') return false
-    const current = data.find(({ id }) => id === program.id)
+    if (!program) return false
+    const current = this.programs.programs.value?.find(({ id }) => id === program.id)
     if (!current) {
       // If the program's page is open, it says so itself.
       const isPageOpen = this.router.pages.value.some(

@@ -1,5 +1,6 @@
 import { CalendarClock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
@@ -32,9 +33,11 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
   const bloc = useDependency(FeederProgramBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const { data, status } = useObservableValue(useDependency(FeederProgramUseCase).programs)
-  const program = data?.find(({ id }) => id === opened.id)
-  const isGone = data !== undefined && !program && status === 'ready'
+  const { request, programs } = useDependency(FeederProgramUseCase)
+  const program = useObservableValue(programs)?.find(({ id }) => id === opened.id)
+  // A deleted program doesn't come back. During a reload, the page would show it again.
+  const { status } = useServerData(request, program !== undefined)
+  const isGone = !program && status === 'ready'
   const shown = program ?? opened
   const devices = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
   // Checks the program as it was opened: once a friend removes it from the shared feeder, it no longer shows its owner.

@@ -1,5 +1,6 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { useStoredServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
@@ -17,7 +18,6 @@ import {
   useRouter,
 } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   type FeederProgramModel,
@@ -68,7 +68,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !isDeepEqual(time, initial)
   const programs = useDependency(FeederProgramUseCase)
-  const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
+  const [existingPrograms] = useState(() => programs.programs.value ?? [])
   useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
   /**
    * Feeding times that the page has tried to save. The server may have saved them even if the attempt seemed to fail,
@@ -179,7 +179,8 @@ function useCloseIfDeleted(
   close: () => void,
 ): void {
   const feedback = useDependency(Feedback)
-  const { data, status } = useObservableValue(useDependency(FeederProgramUseCase).programs)
+  const { request, programs } = useDependency(FeederProgramUseCase)
+  const { data, status } = useStoredServerData(request, programs)
   const current = data?.find(({ id }) => id === program?.id)
   const isKnown = program !== undefined && data !== undefined && status === 'ready'
   const isProgramGone = isKnown && !current
