@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs'
+import { type Observable, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import * as apiCalls from '../../cloud/api_calls/feeder_programs'
 import { CloudProvider } from '../../cloud/cloud_provider'
@@ -62,7 +62,7 @@ export class FeederProgramUseCase {
   }
 
   /** Emits when this phone has changed a program, so the calendars have to be reloaded. */
-  get changes(): Pick<Subject<void>, 'subscribe'> {
+  get changes(): Observable<void> {
     return this.#changes
   }
 

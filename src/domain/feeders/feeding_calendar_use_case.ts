@@ -1,13 +1,13 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map, Subject, skip, throttleTime } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map, merge, skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeding_calendar'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { sendInBatches } from '../../cloud/send_in_batches'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
+import { ServerDataByKey } from '../../kernel/server_data_by_key'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -33,16 +33,14 @@ export const getFeederAndDateKey = (feederId: number, day: Temporal.PlainDate): 
  */
 const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
 
-/**
- * How often the current week is reloaded while it's shown. Also the shortest time between reloads after a reconnect: a
- * weak connection may lose each response, and the app then reconnects each time.
- */
+/** How often the current week is reloaded while it's shown. */
 const pollIntervalMs = 300_000
-const freshForMs = 60_000
+
+/** What a calendar shows: the current week of all feeders, or one feeder's month, by its first day. */
+type Period = 'thisWeek' | { readonly feederId: number; readonly month: Temporal.PlainDate }
 
 const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
-  connectivity: get(ConnectivityUseCase),
   devices: get(LocalCamerasUseCase),
   programs: get(FeederProgramUseCase),
   lifeCycle: get(AppLifeCycle),
@@ -57,9 +55,8 @@ export class FeedingCalendarUseCase {
   static readonly provided = provideWhileSignedIn(get => new FeedingCalendarUseCase(dependenciesOf(get)))
 
   readonly #days: BehaviorSubject<FeedingDays>
-  readonly #outdated = new Subject<void>()
+  readonly #requests = new BehaviorSubject(this.#createRequests())
   readonly #disposables = new DisposableResources()
-  readonly #closed = new AbortController()
   readonly #poller: ForegroundPoller
   /** Numbers the requests, so that the response to an older request doesn't replace a newer one. */
   #requestCount = 0
@@ -67,50 +64,41 @@ export class FeedingCalendarUseCase {
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#days = new BehaviorSubject(new Map(Object.entries(services.preferences.of(cachedDays).value)) as FeedingDays)
-    this.#disposables.add(() => this.#closed.abort())
+    this.#disposables.add(() => this.#requests.value.dispose())
     this.#poller = this.#disposables.add(
       new ForegroundPoller(services.lifeCycle, {
-        triggers: [services.devices.cameras.records],
-        intervalMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
-        freshForMs,
-        poll: () => this.#loadWeeks(),
+        triggers: [],
+        intervalMs: isWatched => (isWatched ? pollIntervalMs : undefined),
+        poll: async () => {
+          await Promise.all([this.#requests.value.of('thisWeek').load(), services.programs.request.load()])
+        },
       }),
     )
-    const ids = services.devices.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
-    const pollNow = () => this.#poller.pollNow()
-    this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
-    this.#disposables.add(this.#outdated.subscribe(pollNow))
-    const reconnects = services.connectivity.online.pipe(
+    const feederChanges = services.devices.cameras.records.pipe(
+      map(() => this.#feeders.map(({ cloudId }) => cloudId).join()),
+      distinctUntilChanged(),
       skip(1),
-      filter(Boolean),
-      throttleTime(pollIntervalMs, undefined, { leading: true, trailing: true }),
     )
-    this.#disposables.add(reconnects.subscribe(() => this.#outdated.next()))
-    this.#disposables.add(services.programs.changes.subscribe(() => this.#outdated.next()))
+    this.#disposables.add(
+      merge(feederChanges, services.programs.changes).subscribe(() => {
+        this.#requests.value.dispose()
+        this.#requests.next(this.#createRequests())
+      }),
+    )
   }
 
   get days(): ObservableValue<FeedingDays> {
     return this.#days
   }
 
-  /** Emits when all days may be outdated: after a change of a feeding program, or a reconnect. */
-  get outdated(): Pick<Subject<void>, 'subscribe'> {
-    return this.#outdated
+  /** Update `days`. They are replaced after a change of a feeding program, since all days are outdated then. */
+  get requests(): ObservableValue<ServerDataByKey<Period, void>> {
+    return this.#requests
   }
 
-  /**
-   * Keeps the current week up to date while a page shows it. Returns a function to call when the page no longer shows
-   * it.
-   */
-  watch(): () => void {
+  /** Reloads the current week regularly while a page shows it, until the returned function is called. */
+  poll(): () => void {
     return this.#poller.watch()
-  }
-
-  /** Loads the feedings of a month. Never rejects: if the request fails, the days stay as they are. */
-  async loadMonth({ cloudId }: AppCameraModel, month: Temporal.PlainDate): Promise<void> {
-    const first = month.with({ day: 1 })
-    const days = Array.from({ length: month.daysInMonth }, (_, days) => first.add({ days }))
-    await this.#load([cloudId], 'Month', days)
   }
 
   dispose(): void {
@@ -121,13 +109,25 @@ export class FeedingCalendarUseCase {
     return this.services.devices.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
+  #createRequests(): ServerDataByKey<Period, void> {
+    return new ServerDataByKey<Period, void>(
+      (period, signal) => (period === 'thisWeek' ? this.#loadWeek(signal) : this.#loadMonth(period, signal)),
+      period => (period === 'thisWeek' ? period : `${period.feederId} ${period.month}`),
+      { freshForMs: 60_000, onError: error => AppLogger.d(`Failed to get feeding statuses: ${error}`) },
+    )
+  }
+
+  async #loadMonth({ feederId, month }: Exclude<Period, 'thisWeek'>, signal: AbortSignal): Promise<void> {
+    const days = Array.from({ length: month.daysInMonth }, (_, days) => month.add({ days }))
+    await this.#load([feederId], 'Month', days, signal)
+  }
+
   /**
    * Loads the current week of the calendar. The server's weeks always start on Monday. So if the calendar's weeks
    * start on Sunday, this loads the two server weeks that contain parts of the calendar's week.
    */
-  async #loadWeeks(): Promise<void> {
+  async #loadWeek(signal: AbortSignal): Promise<void> {
     const feeders = this.#feeders
-    void this.services.programs.request.load()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
       const [first, ...others] = getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate())
@@ -140,47 +140,43 @@ export class FeedingCalendarUseCase {
       }
     }
     await Promise.all(
-      [...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', getDatesInSameWeek(monday, 1))),
+      [...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', getDatesInSameWeek(monday, 1), signal)),
     )
-    this.#cacheWeeks(feeders)
+    this.#cacheWeek(feeders)
   }
 
   async #load(
     feederIds: readonly number[],
     period: TimeSlotPeriod,
     days: readonly Temporal.PlainDate[],
+    signal: AbortSignal,
   ): Promise<void> {
     const requestNumber = ++this.#requestCount
     const [first] = days
     if (!first) return
-    try {
-      const noon = first.toPlainDateTime('12:00')
-      const { signal } = this.#closed
-      const responses = await sendInBatches(feederIds, ids =>
-        this.services.cloud.send(getFeederProgramStatuses(ids, period, noon), { signal }),
-      )
-      const updated = new Map(this.#days.value)
-      for (const id of feederIds) {
-        for (const day of days) {
-          const key = getFeederAndDateKey(id, day)
-          if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
-          this.#latestRequests.set(key, requestNumber)
-          updated.set(key, [])
-        }
+    const noon = first.toPlainDateTime('12:00')
+    const responses = await sendInBatches(feederIds, ids =>
+      this.services.cloud.send(getFeederProgramStatuses(ids, period, noon), { signal }),
+    )
+    signal.throwIfAborted()
+    const updated = new Map(this.#days.value)
+    for (const id of feederIds) {
+      for (const day of days) {
+        const key = getFeederAndDateKey(id, day)
+        if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
+        this.#latestRequests.set(key, requestNumber)
+        updated.set(key, [])
       }
-      for (const status of responses.flat()) {
-        const key = `${status.feederId} ${getFeedingDate(status)}`
-        const dayStatuses = updated.get(key)
-        if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
-      }
-      this.#days.next(updated)
-    } catch (error) {
-      if (!this.#closed.signal.aborted) AppLogger.d(`Failed to get feeding statuses: ${error}`)
     }
+    for (const status of responses.flat()) {
+      const key = `${status.feederId} ${getFeedingDate(status)}`
+      const dayStatuses = updated.get(key)
+      if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
+    }
+    this.#days.next(updated)
   }
 
-  #cacheWeeks(feeders: readonly AppCameraModel[]): void {
-    if (this.#disposables.isClosed) return
+  #cacheWeek(feeders: readonly AppCameraModel[]): void {
     const keys = feeders.flatMap(feeder =>
       getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate()).map(day =>
         getFeederAndDateKey(feeder.cloudId, day),

@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs'
+import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -24,7 +24,6 @@ const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
 let devices: LocalCamerasUseCase
 let days: FeedingCalendarUseCase
 let lifeCycle: BehaviorSubject<AppLifeCycleState>
-let online: BehaviorSubject<boolean>
 const changes = new Subject<void>()
 let respond: (query: string) => Promise<readonly FeederProgramStatus[]>
 const requests: string[] = []
@@ -32,6 +31,16 @@ const send = vi.fn(({ query }: ApiCall<unknown>) => {
   requests.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
   return respond(requests.at(-1) ?? '')
 })
+/** Simulates a visible calendar. */
+function showWeek(): () => void {
+  const connectivity = { online: new BehaviorSubject(true), reconnects: NEVER }
+  const leave = days.requests.value.of('thisWeek').watch({ lifeCycle: { state: lifeCycle }, connectivity })
+  const stopPolling = days.poll()
+  return () => {
+    leave()
+    stopPolling()
+  }
+}
 const isFinishedOn = (day: string) =>
   days.days.value.get(getFeederAndDateKey(9, date(day)))?.map(({ isFinished }) => isFinished)
 
@@ -44,11 +53,9 @@ beforeEach(() => {
   devices = createLocalCamerasUseCaseForTests()
   devices.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
-  online = new BehaviorSubject(true)
   const preferences = createInMemoryPreferenceStore()
   days = new FeedingCalendarUseCase({
     cloud: { send },
-    connectivity: { online },
     devices,
     programs: { changes, request: { load: async () => {} } },
     lifeCycle: { state: lifeCycle },
@@ -64,13 +71,15 @@ afterEach(() => {
 it('loads nothing until a calendar is shown, then the current week in each feeder’s time zone', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(requests).toEqual([])
-  const stopWatching = days.watch()
+  const leave = showWeek()
   await vi.advanceTimersByTimeAsync(1000)
   // The calendar's week starts on Sunday, the server's on Monday. So the app has to load two of the server's weeks.
   expect(requests).toEqual(['9,10 Week 2024-05-06', '9,10 Week 2024-05-13'])
-  stopWatching()
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(requests).toHaveLength(4)
+  leave()
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(requests).toHaveLength(2)
+  expect(requests).toHaveLength(4)
 })
 
 it('assigns statuses to their days, and ignores a late response to an older request', async () => {
@@ -79,31 +88,23 @@ it('assigns statuses to their days, and ignores a late response to an older requ
     new Promise(resolve => {
       respondLate = resolve
     })
-  const loading = days.loadMonth(texas, date('2024-05-12'))
-  respond = async () => [status('2024-05-12', true), status('2024-05-19', false)]
-  await days.loadMonth(texas, date('2024-05-12'))
-  respondLate([status('2024-05-12', false)])
+  const loading = days.requests.value.of({ feederId: 9, month: date('2024-05-01') }).load()
+  respond = async () => [status('2024-05-12', true)]
+  await days.requests.value.of('thisWeek').load()
+  respondLate([status('2024-05-12', false), status('2024-05-20', false)])
   await loading
   expect([
     isFinishedOn('2024-05-12'),
     isFinishedOn('2024-05-13'),
-    isFinishedOn('2024-05-19'),
+    isFinishedOn('2024-05-20'),
     isFinishedOn('2024-06-01'),
   ]).toEqual([[true], [], [false], undefined])
 })
 
-it('reloads the current week after a reconnect, but not each time if each response is lost', async () => {
-  days.watch()
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(requests).toHaveLength(2)
-  respond = () => {
-    online.next(false)
-    setTimeout(() => online.next(true), 1000)
-    return Promise.reject(new Error('on purpose'))
-  }
-  online.next(false)
-  online.next(true)
+it('loads all days anew after a change of a feeding program', async () => {
+  const outdated = days.requests.value.of('thisWeek')
+  await outdated.load()
+  changes.next()
+  await Promise.all([outdated.reload(), days.requests.value.of('thisWeek').load()])
   expect(requests).toHaveLength(4)
-  await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(requests.length).toBeLessThan(60)
 })

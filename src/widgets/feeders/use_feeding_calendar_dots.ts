@@ -26,7 +26,8 @@ export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.P
   const { request, programs: stored } = useDependency(FeederProgramUseCase)
   const programs = useObservableValue(stored)
   useServerDataUpdates(request)
-  useEffect(() => days.watch(), [days])
+  useServerDataUpdates(useObservableValue(days.requests).of('thisWeek'))
+  useEffect(() => days.poll(), [days])
   const { cloudId } = feeder
   return useMemo(
     () => day => {

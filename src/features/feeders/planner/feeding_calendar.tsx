@@ -1,5 +1,6 @@
 import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useServerDataUpdates } from '../../../cloud/use_server_data'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -91,13 +92,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
   shownMonth.current = month
-  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
-  useEffect(() => {
-    const load = () => void days.loadMonth(feeder, month)
-    load()
-    const reloads = days.outdated.subscribe(load)
-    return () => reloads.unsubscribe()
-  }, [days, feeder.cloudId, `${month}`])
+  useServerDataUpdates(useObservableValue(days.requests).of({ feederId: feeder.cloudId, month }))
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
     const options = { date: month, minDate: first, maxDate: last }
