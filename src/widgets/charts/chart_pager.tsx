@@ -66,7 +66,7 @@ interface ChartPageProps<T> extends Omit<ChartsProps, 'value'> {
 
 function ChartPage<T>({ data, isNeeded, ...props }: ChartPageProps<T>) {
   // Renders new data at low priority, since the user may be swiping.
-  const value = useDeferredValue(useServerData(data, isNeeded))
+  const value = useDeferredValue(useServerData(data, { isNeeded }))
   return <Charts {...props} value={value} data={data} />
 }
 

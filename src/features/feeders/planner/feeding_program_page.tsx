@@ -36,7 +36,7 @@ export default function FeedingProgramPage({ argument, close }: PageProps<Feedin
   const { request, programs } = useDependency(FeederProgramUseCase)
   const program = useObservableValue(programs)?.find(({ id }) => id === opened.id)
   // A deleted program doesn't come back. During a reload, the page would show it again.
-  const { status } = useServerData(request, program !== undefined)
+  const { status } = useServerData(request, { isNeeded: program !== undefined })
   const isGone = !program && status === 'ready'
   const shown = program ?? opened
   const devices = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)
