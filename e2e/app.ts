@@ -242,6 +242,15 @@ export async function signInHere(
   await page.getByTestId('home_tab').waitFor()
 }
 
+/** Simulates that the user opens another app for a moment. */
+export const leaveAndReturn = (page: Page) =>
+  page.evaluate(() => {
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+    }
+  })
+
 export async function signOut(page: Page): Promise<void> {
   await page.getByTestId('profile_tab').click()
   await page.getByTestId('accountLogOut').click()

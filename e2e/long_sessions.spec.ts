@@ -1,5 +1,4 @@
-import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, signIn, test } from './app'
+import { accounts, cloud, expect, leaveAndReturn, signIn, test } from './app'
 import { endWorkers, simulateSafari } from './safari'
 import { press } from './touch'
 
@@ -7,15 +6,6 @@ import { press } from './touch'
 
 // When the clock jumps ahead, images that are still loading time out, and the app logs an error for each.
 test.use({ expectedErrors: [/image_not_loading_issue/] })
-
-/** Simulates that the user opens another app for a moment. */
-const leaveAndReturn = (page: Page) =>
-  page.evaluate(() => {
-    for (const state of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
-    }
-  })
 
 test('updates the dates of the gallery and the feeder usage when a new day begins or the user returns', async ({
   page,

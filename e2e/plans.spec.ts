@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, signIn, test } from './app'
+import { accounts, cloud, expect, leaveAndReturn, signIn, test } from './app'
 import { openLink, simulateNativeApp, tapNotification, waitForDeviceIds } from './native_app'
 import { otherPhone, shareDevice } from './other_phone'
-import { drag, middleOf, tapTwice } from './touch'
+import { drag, middleOf, stopAnimations, tapTwice } from './touch'
 
 // Users pay exactly the amount they have seen, and only once.
 
@@ -379,16 +379,32 @@ test('lets the user load the ways to pay again if they didn’t load', async ({ 
   await expect(page.getByText('The ways to pay didn’t load')).toBeVisible()
   await cloud.mend()
   const [x, y] = await middleOf(page.getByRole('button', { name: 'Try again' }))
-  // While animations stand still, the buttons have just appeared.
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Animation.enable')
-  await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
+  const continueAnimations = await stopAnimations(page)
   await page.touchscreen.tap(x, y)
   await expect(page.getByRole('button', { name: 'Pay $8.00' })).toBeVisible()
   await page.touchscreen.tap(x, y)
-  await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+  await continueAnimations()
   await page.getByRole('button', { name: 'Pay $8.00' }).tap()
   await expect(page.getByText('Your bill is paid')).toBeVisible()
+})
+
+test('doesn’t charge the old card if an error moves “Pay” to where “Pay with another card” was', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Otter Slide')
+  const payWithOtherCard = page.getByRole('button', { name: 'Pay with another card' })
+  const [x, y] = await middleOf(payWithOtherCard)
+  // Waits until the buttons react. The app would ignore a tap right after this one.
+  await payWithOtherCard.tap({ trial: true })
+  await page.waitForTimeout(300)
+  await cloud.break({ match: 'camera-subscriptions/', status: 500, times: 1 })
+  const continueAnimations = await stopAnimations(page)
+  await leaveAndReturn(page)
+  await expect(page.getByText('The plan didn’t load')).toBeVisible()
+  await page.touchscreen.tap(x, y)
+  await continueAnimations()
+  await payWithOtherCard.tap()
+  await expect(page.getByRole('heading', { name: 'Replace card' })).toBeVisible()
+  expect(await amounts()).toEqual([])
 })
 
 test('offers to pay an unpaid plan with its card although the server lists no bill', async ({ page }) => {

@@ -48,6 +48,20 @@ export const drag = (page: Page, [x, y]: Point, by: Point) =>
     steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
   )
 
+/**
+ * Stops all animations, and returns a function that continues them. What appears meanwhile stays as it is in its first
+ * moment, when it ignores taps.
+ */
+export async function stopAnimations(page: Page): Promise<() => Promise<void>> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 0 })
+  return async () => {
+    await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await browser.detach()
+  }
+}
+
 /** Taps twice in quick succession, as happens by accident, for example with gloves. */
 export async function tapTwice(page: Page, target: Locator): Promise<void> {
   const middle = await middleOf(target)

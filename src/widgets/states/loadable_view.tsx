@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Loadable } from '../../kernel/state'
 import text from '../../theme/text.module.css'
@@ -59,8 +59,11 @@ interface ErrorBarProps {
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
   const role = useErrorRoleWithAutomaticRetry(message, onRetry)
+  const [isNew, setIsNew] = useState(true)
+  // Runs when another page covers this one. When the user returns, the bar doesn't move anything.
+  useEffect(() => () => setIsNew(false), [])
   return (
-    <div className={styles.bar} role={role}>
+    <div className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role={role}>
       <span className={text.bodyMedium}>{message}</span>
       <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
     </div>
