@@ -16,6 +16,15 @@ const visibleNames = (page: Page, what: RegExp) =>
 const cards = /^deviceList_device_card/
 const headers = /^deviceList_group_header/
 
+/**
+ * Signs in a user with sixty devices. Waits for the share offer, which loads last and moves the list, and until the list
+ * reacts again.
+ */
+async function signInWithManyDevices(page: Page): Promise<void> {
+  await signIn(page, accounts.ranch)
+  await page.getByRole('button', { name: 'Accept' }).hover()
+}
+
 async function chooseGroups(page: Page): Promise<void> {
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
@@ -27,8 +36,7 @@ test.describe('on a slow phone', () => {
   test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
   test('moves a device across several screens by drag and drop', async ({ page }) => {
-    await signIn(page, accounts.ranch)
-    await expect(card(page, 'Beaver Dam')).toBeVisible()
+    await signInWithManyDevices(page)
     const browser = await page.context().newCDPSession(page)
     await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
 
@@ -50,7 +58,7 @@ test.describe('on a slow phone', () => {
 })
 
 test('moves a group together with its devices', async ({ page }) => {
-  await signIn(page, accounts.ranch)
+  await signInWithManyDevices(page)
   await chooseGroups(page)
   const creek = page.getByTestId('deviceList_group_header|Creek Bottom (7)')
   // While a group is dragged, all groups are collapsed and 48 px apart, so 100 px move it by two places.
@@ -62,9 +70,7 @@ test('moves a group together with its devices', async ({ page }) => {
 })
 
 test('restores the order of the devices if the server refuses the new one', async ({ page }) => {
-  await signIn(page, accounts.ranch)
-  // Waits for the share offer, which loads last and moves the list down.
-  await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
+  await signInWithManyDevices(page)
   await list(page).evaluate(element => element.scrollTo(0, 600))
   const draggedCard = card(page, 'Old Mill Spring')
   await expect(draggedCard).toBeInViewport()

@@ -3,6 +3,7 @@ import { accounts, cloud, expect, signIn, test } from './app'
 import { storageAfterNews } from './chromium'
 import { choose, list, openSettings } from './device_settings'
 import { shareDevice } from './other_phone'
+import { middleOf, stopAnimations } from './touch'
 
 test.use({ expectedErrors: [/The server refused 1 of 1 changes of device records/] })
 
@@ -137,6 +138,24 @@ test('shows a share offer as soon as its notification arrives', async ({ page })
     await cloud.notify(accounts.cabin, { title: 'Walt wants to share a camera' })
     await expect(page.getByTestId('deviceList_invite|Saddle Stand')).toBeVisible({ timeout: 1000 })
   }).toPass({ timeout: 30_000 })
+})
+
+test('ignores taps when a share offer has just appeared, and shows it at once at the next start', async ({ page }) => {
+  // The offer appears without sliding in.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await cloud.break({ match: 'share/awaited', line: 'wait' })
+  await signIn(page, accounts.ranch)
+  await list(page).getByTestId('deviceList_device_card|Creek Crossing').waitFor()
+  const continueAnimations = await stopAnimations(page)
+  await cloud.mend()
+  const offer = page.getByTestId('deviceList_invite|Mercer Saltlick')
+  await page.touchscreen.tap(...(await middleOf(offer.getByRole('button', { name: 'Accept' }))))
+  await continueAnimations()
+
+  await cloud.break({ match: 'share/awaited', line: 'hang' })
+  await page.reload()
+  await expect(offer).toBeVisible()
+  expect((await cloud.requests()).filter(request => request.includes('share/accept'))).toEqual([])
 })
 
 test('lets the owner end the sharing of a device whose plan is paused', async ({ page }) => {

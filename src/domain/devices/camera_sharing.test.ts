@@ -3,6 +3,7 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { CameraModel } from '../../models/camera/camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
@@ -12,7 +13,7 @@ import { cachedDeviceSharingStates } from './sharing_states'
 import type { StatusEventsByDeviceId } from './status_events/bread_crumb_provider'
 
 const down = new AppFailure('unreachable', 'on purpose')
-const invite = (id: string) => ({ physicalDeviceIdentifier: id })
+const invite = (id: string) => CameraModel.parse({ deviceId: 1, physicalDeviceIdentifier: id })
 
 let respond: (path: string) => Promise<unknown>
 const reload = vi.fn()
@@ -34,9 +35,12 @@ async function open() {
   const sharing = new CameraSharingUseCase({ cloud, devices, tokens, analytics, preferences } as never)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
-  const invites = new DeviceSharingInvitationsBloc(sharing, { container, request: { reload } } as never, {
-    eventsByDevice,
-  })
+  const invites = new DeviceSharingInvitationsBloc(
+    sharing,
+    { container, request: { reload } } as never,
+    { eventsByDevice },
+    preferences,
+  )
   opened.push(devices, invites)
   return { devices, sharing, invites, eventsByDevice, preferences }
 }

@@ -1,12 +1,17 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
+import { distinctUntilChanged, filter, map } from 'rxjs'
+import * as z from 'zod/mini'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
 import type { ObservableValue } from '../../kernel/state'
-import type { CameraModel } from '../../models/camera/camera_model'
+import { CameraModel } from '../../models/camera/camera_model'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
 import { BreadCrumbProvider, type StatusEventsByDeviceId } from './status_events/bread_crumb_provider'
+
+/** The offers that were loaded last. The next start shows them at once, so that they don't move the list later. */
+const cachedInvites = defineUserPreference('share_invites', z.readonly(z.array(CameraModel)), [])
 
 /**
  * Devices that others offer to share with the user. The offers are loaded whenever the user's devices have been loaded,
@@ -14,10 +19,15 @@ import { BreadCrumbProvider, type StatusEventsByDeviceId } from './status_events
  */
 export class DeviceSharingInvitationsBloc {
   static readonly provided = provideWhileSignedIn(
-    get => new DeviceSharingInvitationsBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
+    get =>
+      new DeviceSharingInvitationsBloc(
+        get(CameraSharingUseCase),
+        get(CamerasBloc),
+        get(BreadCrumbProvider),
+        get(PreferenceStore),
+      ),
   )
 
-  readonly #invites = new BehaviorSubject<readonly CameraModel[]>([])
   readonly #opened = new DisposableResources()
   /**
    * IDs of the devices that somebody has offered to share with the user, according to the server's status events. An
@@ -31,6 +41,7 @@ export class DeviceSharingInvitationsBloc {
     private readonly sharing: CameraSharingUseCase,
     private readonly cameras: CamerasBloc,
     statusEvents: Pick<BreadCrumbProvider, 'eventsByDevice'>,
+    private readonly preferences: PreferenceStore,
   ) {
     const loads = cameras.container.pipe(
       map(({ status }) => status),
@@ -43,14 +54,14 @@ export class DeviceSharingInvitationsBloc {
   }
 
   get invites(): ObservableValue<readonly CameraModel[]> {
-    return this.#invites
+    return this.preferences.of(cachedInvites)
   }
 
   /** Loads the invitations. Never rejects: if the request fails, the previous invitations stay. */
   async load(): Promise<void> {
     const version = ++this.#version
     const invites = await this.sharing.getShareInvites().catch(() => undefined)
-    if (invites && version === this.#version && !this.#opened.isClosed) this.#invites.next(invites)
+    if (invites && version === this.#version && !this.#opened.isClosed) this.preferences.set(cachedInvites, invites)
   }
 
   /** Resolves to whether the device was still offered. Rejects if the offer couldn't be accepted for another reason. */
@@ -80,7 +91,7 @@ export class DeviceSharingInvitationsBloc {
   /** Whether the server no longer has the offer. False if the offers can't be loaded. */
   async #isWithdrawn(id: string): Promise<boolean> {
     await this.load()
-    if (this.#invites.value.some(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier === id)) return false
+    if (this.invites.value.some(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier === id)) return false
     this.#reported.delete(id)
     return true
   }
@@ -94,7 +105,9 @@ export class DeviceSharingInvitationsBloc {
   #removeInvite(id: string): void {
     this.#version++
     this.#reported.delete(id)
-    this.#invites.next(this.#invites.value.filter(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier !== id))
+    this.preferences.change(cachedInvites, invites =>
+      invites.filter(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier !== id),
+    )
   }
 }
 

@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { DeviceSharingInvitationsBloc } from '../../domain/devices/device_sharing_invitations_bloc'
 import { DeviceListScrollTarget } from '../../domain/home/device_list_scroll_target'
@@ -25,8 +25,12 @@ const slideMs = 200
  */
 export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites)
+  const ids = invites.map(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier).join()
+  const [initialIds, setInitialIds] = useState(ids)
+  // Runs when another page covers the list. When the user returns, these offers don't move anything.
+  useEffect(() => () => setInitialIds(ids), [ids])
   const section = useRef<HTMLElement>(null)
-  const previousPx = useRef(0)
+  const previousPx = useRef<number>(undefined)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on the number of offers
   useLayoutEffect(() => {
@@ -36,14 +40,16 @@ export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?
       // Doesn't read `offsetHeight` if nothing is shown. Reading it forces a layout of the whole page, which would slow
       // down the first render.
       const px = element.hidden ? 0 : element.offsetHeight
-      if (px === previousPx.current) return
-      const from = `0 ${previousPx.current - px}px`
+      const fromPx = previousPx.current
+      if (px === fromPx) return
       previousPx.current = px
       onHeight?.(px)
+      // Offers that are there from the start haven't moved anything.
+      if (fromPx === undefined) return
       if (element.parentElement?.scrollTop || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const options = { duration: slideMs, easing: 'cubic-bezier(0, 0, 0, 1)' }
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling)
-        next.animate([{ translate: from }, { translate: '0 0' }], options)
+        next.animate([{ translate: `0 ${fromPx - px}px` }, { translate: '0 0' }], options)
     }
     update()
     const observer = new ResizeObserver(update)
@@ -52,7 +58,12 @@ export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?
   }, [onHeight, invites.length > 0])
 
   return (
-    <section ref={section} className={styles.invites} aria-label={texts.invites} hidden={invites.length === 0}>
+    <section
+      ref={section}
+      className={`${styles.invites} ${ids === initialIds ? '' : styles.changed}`}
+      aria-label={texts.invites}
+      hidden={invites.length === 0}
+    >
       {invites.map((invite, index) => (
         <Invite
           key={invite.physicalDeviceIdentifier}
