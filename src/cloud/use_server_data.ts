@@ -8,20 +8,25 @@ import { ConnectivityUseCase } from './connectivity_use_case'
 /** A `ServerData` whose result isn't read directly. */
 type ServerDataRequest = Pick<ServerData<unknown>, 'value' | 'changes' | 'watch'>
 
-/** Returns the data. While the component is visible and `isNeeded`, keeps them up to date. */
+const notChosen: Loadable<never> = { status: 'loading' }
+
+/**
+ * Returns the data. While the component is visible and `isNeeded`, keeps them up to date. Pass undefined while it isn't
+ * clear yet which data they are, for example until a place is chosen.
+ */
 export function useServerData<T>(
-  data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'>,
+  data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'> | undefined,
   { isNeeded = true } = {},
 ): Loadable<T> {
   useServerDataUpdates(isNeeded ? data : undefined)
   const subscribe = useCallback(
     (changed: () => void) => {
-      const subscription = data.changes.subscribe(changed)
-      return () => subscription.unsubscribe()
+      const subscription = data?.changes.subscribe(changed)
+      return () => subscription?.unsubscribe()
     },
     [data],
   )
-  return useSyncExternalStore(subscribe, () => data.value)
+  return useSyncExternalStore(subscribe, () => data?.value ?? notChosen)
 }
 
 /**
