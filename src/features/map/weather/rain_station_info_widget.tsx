@@ -1,7 +1,6 @@
-import { useEffect, useMemo } from 'react'
 import type { RainQuery, RainStationResponseModel } from '../../../cloud/api_calls/rain_station'
+import { useServerData } from '../../../cloud/use_server_data'
 import { useDependency } from '../../../kernel/page_context'
-import { createLoadingState, useObservableValue } from '../../../kernel/state'
 import type { MeasurementUnit } from '../../../models/display_options'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -20,7 +19,7 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PhotoAndTextSkeleton } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherValueTile } from './current_weather'
-import { addCacheKeyToRainQuery, RainfallUseCase } from './data/rainfall_use_case'
+import { RainfallUseCase } from './data/rainfall_use_case'
 import styles from './weather_panel.module.css'
 
 const icons: Readonly<Record<keyof RainStationResponseModel, IconComponent>> = {
@@ -42,28 +41,17 @@ const rainText = (inches: number, unit: MeasurementUnit): string =>
     : `${inches.toFixed(2)}${dateAndMeasurementTexts.inchSymbol}`
 
 /** The rainfall at a place: past, forecast, and the average for the chosen days. */
-export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuery) {
-  const rain = useDependency(RainfallUseCase)
+export function RainStationInfoWidget(query: RainQuery) {
+  const data = useDependency(RainfallUseCase).rainfall.of(query)
+  const rainfall = useServerData(data)
   const [unit] = useStoredPreference(measurementUnit)
-  // `start` and `end` are new objects in each render, so this compares them as text.
-  const days = `${start}/${end}`
-  const query = useMemo(() => {
-    const [first = '', last = ''] = days.split('/')
-    return addCacheKeyToRainQuery({
-      point: { lat, lon },
-      start: Temporal.PlainDate.from(first),
-      end: Temporal.PlainDate.from(last),
-    })
-  }, [lat, lon, days])
-  useEffect(() => void rain.load(query), [rain, query])
-  const rainfall = useObservableValue(rain.results, results => results.get(query.key)) ?? createLoadingState()
   return (
     <section className={styles.section}>
       <LoadableView
         value={rainfall}
         skeleton={<PhotoAndTextSkeleton />}
         failed={texts.rainError}
-        onRetry={() => void rain.load(query)}
+        onRetry={() => void data.reload()}
       >
         {amounts => (
           <dl className={styles.tiles}>
