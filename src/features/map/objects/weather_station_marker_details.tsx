@@ -28,7 +28,7 @@ export function WeatherStationMarkerDetails({ marker, isShared }: WeatherStation
   if (parseMarkerKind(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
   return (
     <div className={styles.bleed}>
-      <LocationWeatherDetails id={marker.markerId} point={getMarkerCoordinates(marker)} />
+      <LocationWeatherDetails point={getMarkerCoordinates(marker)} />
     </div>
   )
 }

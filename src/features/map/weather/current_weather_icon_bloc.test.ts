@@ -1,39 +1,28 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AppFailure } from '../../../kernel/failure'
-import { createLoadFailedState, createLoadingState, type Loadable } from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
 import type { MapViewport } from '../../../map_sdk/map_view'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
-import { CurrentWeatherIconBloc, mapCenterWeatherCacheKey } from './current_weather_icon_bloc'
+import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import type { WeatherDataContainer } from './data/weather_use_case'
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.stubGlobal('window', new EventTarget())
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  vi.unstubAllGlobals()
-})
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 function setUp() {
   const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapViewport)
-  const currentWeather = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
-  const loadWeatherFor = vi.fn(async (_key: string, point: WeatherDataContainer['point']) => {
-    currentWeather.next({ point, loadedAt: Date.now() } as WeatherDataContainer)
-  })
-  const weatherByKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
+  const fetchWeather = vi.fn(async (point: LocationCoordinates) => ({ point }) as WeatherDataContainer)
   const flags = { isOn: true }
   const life = new BehaviorSubject<AppLifeCycleState>('resumed')
   const bloc = new CurrentWeatherIconBloc(
-    { currentWeather, weatherByKey, loadWeatherFor },
+    { of: point => new ServerData(() => fetchWeather(point)) },
     { isOn: () => flags.isOn },
     { state: life },
   )
   const subscription = bloc.follow(camera)
   const move = (change: Partial<MapViewport>) => camera.next({ ...camera.value, ...change })
-  return { bloc, loadWeatherFor, weatherByKey, subscription, move, flags, life }
+  return { bloc, fetchWeather, subscription, move, flags, life }
 }
 
 it.each([
@@ -47,68 +36,29 @@ it.each([
   subscription.dispose()
 })
 
-it('loads the weather once the map stops moving, unless that of a nearby place is recent enough', () => {
-  const { loadWeatherFor, subscription, move } = setUp()
-  vi.advanceTimersByTime(1000)
-  move({ center: { lat: 34.1, lon: -94 } })
-  vi.advanceTimersByTime(1499)
-  expect(loadWeatherFor).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1)
-  expect(loadWeatherFor).toHaveBeenCalledOnce()
-
-  move({ center: { lat: 34.7, lon: -94 } })
-  vi.advanceTimersByTime(1500)
-  expect(loadWeatherFor).toHaveBeenCalledOnce()
-  move({ center: { lat: 35.1, lon: -94 } })
-  vi.advanceTimersByTime(1500)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
-  vi.advanceTimersByTime(31 * 60_000)
-  move({ center: { lat: 35.2, lon: -94 } })
-  vi.advanceTimersByTime(1500)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
-
-  subscription.dispose()
-  move({ center: { lat: 20, lon: -94 } })
-  vi.advanceTimersByTime(1500)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
-})
-
-it('reloads old weather when the user returns, and stops when its feature flag is off', () => {
-  const { bloc, loadWeatherFor, subscription, move, flags, life } = setUp()
-  vi.advanceTimersByTime(1500)
-  life.next('paused')
-  vi.advanceTimersByTime(31 * 60_000)
-  expect(loadWeatherFor).toHaveBeenCalledOnce()
-  life.next('resumed')
-  vi.advanceTimersByTime(1500)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
-
-  // The map stays open without any interaction.
-  vi.advanceTimersByTime(40 * 60_000)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
-
-  flags.isOn = false
-  move({ center: { lat: 20, lon: -94 } })
-  vi.advanceTimersByTime(1500)
-  expect(bloc.isVisible.value).toBe(false)
-  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
-  subscription.dispose()
-})
-
-it('loads the weather again after each failure, with growing pauses', () => {
-  vi.spyOn(Math, 'random').mockReturnValue(0.5)
-  const { loadWeatherFor, weatherByKey, subscription } = setUp()
-  const put = (weather: Loadable<WeatherDataContainer>) =>
-    weatherByKey.next(new Map([[mapCenterWeatherCacheKey, weather]]))
-  loadWeatherFor.mockImplementation(async () => {
-    put(createLoadingState())
-    put(createLoadFailedState(new AppFailure('timedOut', 'no answer')))
-  })
-  const attemptsAfter = (ms: number) => {
-    vi.advanceTimersByTime(ms)
-    return loadWeatherFor.mock.calls.length
+it('chooses the place where the map stops, unless the weather is hidden', async () => {
+  const { bloc, fetchWeather, subscription, move, flags } = setUp()
+  const latitudeAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    await bloc.weather.value?.load()
+    return fetchWeather.mock.lastCall?.[0].lat
   }
-  expect([1500, 7000, 10_000, 2000].map(attemptsAfter)).toEqual([1, 2, 2, 3])
+  move({ center: { lat: 35, lon: -94 } })
+  expect([await latitudeAfter(1499), await latitudeAfter(1)]).toEqual([undefined, 35])
+  flags.isOn = false
+  move({ center: { lat: 36, lon: -94 } })
+  expect(await latitudeAfter(1500)).toBe(35)
   subscription.dispose()
-  expect(attemptsAfter(60 * 60_000)).toBe(3)
+})
+
+it('reloads the weather while the map stays open in the foreground', async () => {
+  const { fetchWeather, subscription, life } = setUp()
+  const requestsAfter = async (minutes: number) => {
+    await vi.advanceTimersByTimeAsync(minutes * 60_000)
+    return fetchWeather.mock.calls.length
+  }
+  expect([await requestsAfter(29), await requestsAfter(1)]).toEqual([0, 1])
+  life.next('paused')
+  expect(await requestsAfter(60)).toBe(1)
+  subscription.dispose()
 })

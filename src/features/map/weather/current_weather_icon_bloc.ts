@@ -1,41 +1,20 @@
-import {
-  BehaviorSubject,
-  debounceTime,
-  distinctUntilChanged,
-  filter,
-  fromEvent,
-  interval,
-  map,
-  merge,
-  NEVER,
-  type Observable,
-  switchMap,
-  timer,
-} from 'rxjs'
+import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, interval, map } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
-import { getMillisecondsSince } from '../../../kernel/clock'
 import { DisposableResources } from '../../../kernel/disposables'
 import { provideWhileSignedIn } from '../../../kernel/scope'
+import type { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../platform/life_cycle'
-import { getRetryPauseMs } from '../../../utils/retry_pause'
-import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
+import { type WeatherDataContainer, WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 
 /** Below this zoom, the map shows too large an area for the weather of one place. */
 const minZoom = 8.5
 const debounceMs = 1500
-const maxAgeMs = 31 * 60_000
-const checkIntervalMs = 5 * 60_000
-const retryPauses = { firstMs: 5000, longestMs: checkIntervalMs }
+const reloadIntervalMs = 30 * 60_000
 
-export const mapCenterWeatherCacheKey = 'map centre'
-
-/**
- * Loads the weather in the middle of the map when the map stops moving. Keeps the last loaded weather if it's recent
- * and from a place nearby.
- */
+/** Decides whether the map shows the weather, and of which place. */
 export class CurrentWeatherIconBloc {
   static readonly provided = provideWhileSignedIn(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(AppLifeCycle)),
@@ -43,9 +22,12 @@ export class CurrentWeatherIconBloc {
 
   readonly #isVisible = new BehaviorSubject(false)
   readonly isVisible: ObservableValue<boolean> = this.#isVisible
+  readonly #weather = new BehaviorSubject<ServerData<WeatherDataContainer> | undefined>(undefined)
+  /** The weather near the middle of the map. Undefined until the map stops moving for the first time. */
+  readonly weather: ObservableValue<ServerData<WeatherDataContainer> | undefined> = this.#weather
 
   constructor(
-    private readonly weather: Pick<WeatherUseCase, 'currentWeather' | 'weatherByKey' | 'loadWeatherFor'>,
+    private readonly places: Pick<WeatherUseCase, 'of'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
@@ -59,38 +41,25 @@ export class CurrentWeatherIconBloc {
       distinctUntilChanged(),
     )
     disposables.add(shouldShow.subscribe(isVisible => this.#isVisible.next(isVisible)))
-    // When the user returns to the app, the weather may be outdated.
-    const resumes = this.life.state.pipe(filter(state => state === 'resumed'))
-    // Regularly checks whether the weather is outdated, since the map may stay open for hours.
-    const checks = merge(interval(checkIntervalMs), this.#retries()).pipe(
-      filter(() => this.life.state.value === 'resumed'),
+    const stops = camera.pipe(
+      debounceTime(debounceMs),
+      filter(() => this.#isVisible.value),
     )
-    // Also retries as soon as the phone is online again.
-    const triggers = merge(camera.pipe(), resumes, checks, fromEvent(window, 'online')).pipe(debounceTime(debounceMs))
-    disposables.add(triggers.subscribe(() => this.#loadIfNeeded(camera.value.center)))
+    disposables.add(
+      stops.subscribe(({ center }) => this.#weather.next(this.places.of(center, weatherReuseRadiusMeters))),
+    )
+    // The map may stay open for hours.
+    const reloads = interval(reloadIntervalMs).pipe(
+      filter(() => this.#isVisible.value && this.life.state.value === 'resumed'),
+    )
+    disposables.add(reloads.subscribe(() => void this.#weather.value?.load()))
     return disposables
   }
 
-  /** Emits some time after each failure. On a slow connection, the map's own files may have delayed the request. */
-  #retries(): Observable<unknown> {
-    let failures = 0
-    return this.weather.weatherByKey.pipe(
-      map(byKey => byKey.get(mapCenterWeatherCacheKey)?.status),
-      distinctUntilChanged(),
-      switchMap(status => {
-        if (status === 'ready') failures = 0
-        return status === 'failed' ? timer(getRetryPauseMs(failures++, retryPauses)) : NEVER
-      }),
-    )
-  }
-
-  #loadIfNeeded(center: LocationCoordinates): void {
-    if (!this.#isVisible.value) return
-    const latest = this.weather.currentWeather.value
-    const isNeeded =
-      !latest ||
-      getDistanceInMeters(latest.point, center) > weatherReuseRadiusMeters ||
-      getMillisecondsSince(latest.loadedAt) >= maxAgeMs
-    if (isNeeded) void this.weather.loadWeatherFor(mapCenterWeatherCacheKey, center)
+  /** Loads the latest weather of exactly this place, and shows it on the map from now on. */
+  reload(point: LocationCoordinates): void {
+    const weather = this.places.of(point)
+    this.#weather.next(weather)
+    if (weather.value.status !== 'loading') void weather.reload()
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -14,16 +15,15 @@ import { Icon } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
 import { formatTemperature } from '../../../widgets/weather/weather_formats'
 import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
-import { CurrentWeatherIconBloc, mapCenterWeatherCacheKey } from './current_weather_icon_bloc'
+import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import { getCurrentWeatherOrForecast } from './data/current_weather'
-import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
+import { weatherReuseRadiusMeters } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
 /** The weather in a corner of the map. A tap opens a sheet with all weather data. */
 export function CurrentWeatherIconWidget({ map }: { readonly map: MapController }) {
-  const weather = useDependency(WeatherUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(CurrentWeatherIconBloc)
@@ -32,17 +32,14 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     const subscription = bloc.follow(map.view.cameraState)
     return () => subscription.dispose()
   }, [bloc, map])
-  const latest = useObservableValue(weather.currentWeather)
-  // Shows the last loaded weather only while the center of the map is near the place for which it was loaded.
+  const place = useObservableValue(bloc.weather)
+  const { data: latest, status } = useServerData(place, isVisible)
+  // While the map moves, shows the previous weather only near its place.
   const isNearby = useObservableValue(
     map.view.cameraState,
     ({ center }) => latest !== undefined && getDistanceInMeters(latest.point, center) <= weatherReuseRadiusMeters,
   )
   const nearbyWeather = isNearby ? latest : undefined
-  const isLoading = useObservableValue(
-    weather.weatherByKey,
-    byKey => byKey.get(mapCenterWeatherCacheKey)?.status !== 'failed',
-  )
   const [unit] = useStoredPreference(measurementUnit)
   if (!isVisible) return null
   const current = nearbyWeather && getCurrentWeatherOrForecast(nearbyWeather)
@@ -50,8 +47,8 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
-    void weather.loadWeatherFor(mapCenterWeatherCacheKey, point)
-    await feedback.sheet(WeatherSheet, { key: mapCenterWeatherCacheKey, point }, { frame: 'own' })
+    bloc.reload(point)
+    await feedback.sheet(WeatherSheet, { point }, { frame: 'own' })
     analytics.track('Map Temperature_close')
   }
   return (
@@ -61,7 +58,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
       onClick={() => void open()}
       {...getTestIdAttributes('cameraMap_weather_widget', { label: texts.weatherHere(degrees, current?.summary) })}
     >
-      {!nearbyWeather && isLoading ? (
+      {!nearbyWeather && status !== 'failed' ? (
         <Spinner />
       ) : (
         <>

@@ -1,9 +1,9 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -36,25 +36,26 @@ const maxReadingAgeMs = 2 * 3_600_000
 
 /** Temperature and wind at a device. A tap opens a sheet with all weather data. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
-  const { id, name } = camera
-  const { lat, lon } = getDeviceLocationOrDefault(camera)
-  const weather = useDependency(WeatherUseCase)
+  const { name } = camera
+  const point = getDeviceLocationOrDefault(camera)
+  const place = useDependency(WeatherUseCase).of(point)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const cached = useObservableValue(weather.weatherByKey, byKey => byKey.get(id))
   const [unit] = useStoredPreference(measurementUnit)
+  const [hasStayed, setHasStayed] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(() => void weather.ensureWeatherFor(id, { lat, lon }), loadDelayMs)
+    const timer = setTimeout(() => setHasStayed(true), loadDelayMs)
     return () => clearTimeout(timer)
-  }, [weather, id, lat, lon])
+  }, [])
+  const { data } = useServerData(place, hasStayed)
 
   const open = async () => {
     analytics.track('Map_Camera_Weather', getMapDeviceAnalyticsProperties(camera))
     const onReload = () => analytics.track('Map_Camera_Weather_Reload', getMapDeviceAnalyticsProperties(camera))
-    await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
+    await feedback.sheet(WeatherSheet, { point, name, onReload }, { frame: 'own' })
     analytics.track('Map_Camera_Status', getMapDeviceAnalyticsProperties(camera))
   }
-  const current = measuredBy(camera) ?? forecastOf(cached?.data)
+  const current = measuredBy(camera) ?? forecastOf(data)
   const degrees = formatTemperature(current?.degrees, unit)
   const wind = formatMeasurementOrDash(new WindFormatter(unit, current?.windUnit), current?.wind)
   const summary = current ? `${degrees}, ${wind}` : ''

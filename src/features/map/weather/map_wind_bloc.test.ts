@@ -1,20 +1,15 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MapViewport } from '../../../map_sdk/map_view'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
+import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { getWindReloadDistance, MapWindBloc } from './map_wind_bloc'
 
 const hourMs = 3_600_000
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: Date.parse('2024-11-01T14:50:00Z') })
-  vi.stubGlobal('window', new EventTarget())
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-})
+beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2024-11-01T14:50:00Z') }))
+afterEach(() => void vi.useRealTimers())
 
 /** A weather service whose wind speed in miles per hour equals the latitude of the place. */
 function setUp() {
@@ -29,6 +24,25 @@ function setUp() {
     })) as unknown as readonly WeatherPeriodHourlyModel[]
   })
   const bloc = new MapWindBloc({ getForecast })
+  const reconnects = new Subject<'afterOutage'>()
+  const conditions = {
+    lifeCycle: { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
+    connectivity: { online: new BehaviorSubject(true), reconnects },
+  }
+  /** Shows the wind, as the map does. Returns a function that hides it. */
+  const open = () => {
+    const followed = bloc.follow(camera)
+    let stopWatching: (() => void) | undefined
+    const forecasts = bloc.forecast.subscribe(forecast => {
+      stopWatching?.()
+      stopWatching = forecast?.watch(conditions)
+    })
+    return () => {
+      followed.dispose()
+      forecasts.unsubscribe()
+      stopWatching?.()
+    }
+  }
   const move = async (lat: number) => {
     camera.next({ ...camera.value, center: { lat, lon: -94 } })
     await vi.advanceTimersByTimeAsync(400)
@@ -38,53 +52,53 @@ function setUp() {
     const hour = hours.data?.[selectedIndex]
     return [hours.status, hour && new Date(hour.datetime.epochMs).getUTCHours(), hour?.windSpeedMi]
   }
-  return { bloc, camera, connection, getForecast, move, shown }
+  return { bloc, connection, reconnects, open, move, shown }
 }
 
 it('keeps the chosen hour selected when an earlier one is over', async () => {
-  const { bloc, camera, move, shown } = setUp()
-  const subscription = bloc.follow(camera)
+  const { bloc, open, move, shown } = setUp()
+  const close = open()
   await move(34)
   bloc.onItemSelected(3)
   expect(shown()).toEqual(['ready', 17, 34])
   await vi.advanceTimersByTimeAsync(20 * 60_000)
   await move(34.1)
   expect(shown()).toEqual(['ready', 17, 34.1])
-  subscription.dispose()
+  close()
 })
 
 it('moves on to the current hour while the map is open, even without a connection', async () => {
-  const { bloc, camera, connection, move, shown } = setUp()
-  const subscription = bloc.follow(camera)
+  const { connection, open, move, shown } = setUp()
+  const close = open()
   await move(34)
   expect(shown()).toEqual(['ready', 14, 34])
   connection.isLost = true
   await vi.advanceTimersByTimeAsync(2 * hourMs)
   expect(shown()).toEqual(['failed', 16, 34])
-  subscription.dispose()
+  close()
 })
 
 it('shows the cached wind of a nearby place without a connection, and reloads when online again', async () => {
-  const { bloc, camera, connection, move, shown } = setUp()
-  const first = bloc.follow(camera)
+  const { connection, reconnects, open, move, shown } = setUp()
+  const close = open()
   await move(34)
-  first.dispose()
+  close()
 
   connection.isLost = true
   await vi.advanceTimersByTimeAsync(2 * hourMs)
-  const second = bloc.follow(camera)
+  const closeAgain = open()
   expect(shown()).toEqual(['loading', 16, 34])
   await move(34.5)
   expect(shown()).toEqual(['failed', 16, 34])
   connection.isLost = false
-  window.dispatchEvent(new Event('online'))
+  reconnects.next('afterOutage')
   await vi.advanceTimersByTimeAsync(0)
   expect(shown()).toEqual(['ready', 16, 34.5])
 
   connection.isLost = true
   await move(36)
   expect(shown()).toEqual(['failed', undefined, undefined])
-  second.dispose()
+  closeAgain()
 })
 
 it.each([

@@ -1,14 +1,8 @@
-import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
+import { BehaviorSubject, combineLatest, debounceTime, interval, NEVER, startWith, switchMap } from 'rxjs'
 import { DisposableResources } from '../../../kernel/disposables'
-import { AppFailure } from '../../../kernel/failure'
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
+import { createLoadingState, type Loadable, type ObservableValue, withStoredData } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
 import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
@@ -16,6 +10,11 @@ import { removePastWeatherHours } from './data/current_weather'
 import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 
 type Hours = readonly WeatherPeriodHourlyModel[]
+
+interface WindForecast {
+  readonly point: LocationCoordinates
+  readonly hours: Hours
+}
 
 interface WindInfoUIState {
   /** The hourly forecast, starting with the current hour. */
@@ -26,6 +25,8 @@ interface WindInfoUIState {
 const hoursAhead = 72
 const debounceMs = 400
 const minuteMs = 60_000
+const freshForMs = 10 * minuteMs
+const reloadIntervalMs = 30 * minuteMs
 
 /**
  * How far the map has to move before the wind is loaded again, depending on the zoom. Each entry contains a minimum
@@ -54,96 +55,74 @@ export class MapWindBloc {
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: createLoadingState(), selectedIndex: 0 })
   readonly state: ObservableValue<WindInfoUIState> = this.#state
-  readonly #retries = new Subject<void>()
-  /** The place for which the app has last requested the wind. */
-  #requestedPoint: LocationCoordinates | undefined
-  #forecastPoint: LocationCoordinates | undefined
+  readonly #forecast = new BehaviorSubject<ServerData<WindForecast> | undefined>(undefined)
+  /** The data behind `state`, which a component has to watch. Undefined until the wind is first shown. */
+  readonly forecast: ObservableValue<ServerData<WindForecast> | undefined> = this.#forecast
+  /** The place of the forecast. */
+  #point: LocationCoordinates | undefined
   /** Start of the hour that the user has chosen. */
-  #chosenMs: number | undefined
+  readonly #chosenMs = new BehaviorSubject<number | undefined>(undefined)
 
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
   /**
-   * Loads the wind in the middle of the map, and loads it again when the map has moved far enough. The current hour
-   * is selected at first. Dispose the result when the wind is hidden.
+   * Shows the wind in the middle of the map, and that of another place when the map has moved far enough. The current
+   * hour is selected at first. Dispose the result when the wind is hidden.
    */
   follow(camera: ObservableValue<MapViewport>): DisposableResources {
     const disposables = new DisposableResources()
-    this.#requestedPoint = undefined
-    this.#chosenMs = undefined
-    this.#show(createLoadingState(this.#cachedNear(camera.value.center)))
-    const moves = camera.pipe(
-      debounceTime(debounceMs),
-      filter(({ center, zoom }) => this.#hasMovedFar(center, zoom)),
-    )
-    // Reloads the wind when the phone is online again, if older data is shown. Otherwise, there is an error view, which
-    // retries by itself.
-    const reconnects = fromEvent(window, 'online').pipe(
-      filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
-    )
-    // Reloads the forecast when an hour has ended, since the map may stay open for long.
-    const hourEnds = interval(minuteMs).pipe(
-      filter(() => {
-        const { data = [] } = this.#state.value.hours
-        return removePastWeatherHours(data).length < data.length
-      }),
-    )
-    disposables.add(
-      merge(moves, reconnects, hourEnds, this.#retries).subscribe(() => void this.#load(camera.value.center)),
-    )
+    const update = ({ center, zoom }: MapViewport) => {
+      if (this.#hasMovedFar(center, zoom)) this.#showPlace(center)
+    }
+    update(camera.value)
+    disposables.add(camera.pipe(debounceTime(debounceMs)).subscribe(update))
+    // The map may stay open for hours.
+    disposables.add(interval(reloadIntervalMs).subscribe(() => void this.#forecast.value?.load()))
+    const forecasts = this.#forecast.pipe(switchMap(forecast => forecast?.changes ?? NEVER))
+    const minutes = interval(minuteMs).pipe(startWith(0))
+    const shown = combineLatest([forecasts, this.#chosenMs, minutes])
+    disposables.add(shown.subscribe(([forecast, chosenMs]) => this.#state.next(toWindInfo(forecast, chosenMs))))
     // Resets the selected hour when the wind is hidden. Doing this in `follow` would be too late: when the wind is
     // shown again, it's rendered once before `follow` is called.
-    disposables.add(() => {
-      this.#chosenMs = undefined
-      this.#show(this.#state.value.hours)
-    })
+    disposables.add(() => this.#chosenMs.next(undefined))
     return disposables
   }
 
-  #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
-    if (!this.#requestedPoint) return true
-    const minDegrees = getWindReloadDistance(zoom)
-    return (
-      Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
-      Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees
-    )
-  }
-
-  #cachedNear(point: LocationCoordinates): Loadable<Hours> | undefined {
-    if (!this.#forecastPoint || getDistanceInMeters(this.#forecastPoint, point) >= weatherReuseRadiusMeters)
-      return undefined
-    const hours = removePastWeatherHours(this.#state.value.hours.data ?? [])
-    return hours.length > 0 ? createLoadedState(hours) : undefined
-  }
-
-  /** Loads the wind at a place. Ignores the response if another place has been requested since. */
-  async #load(point: LocationCoordinates): Promise<void> {
-    this.#requestedPoint = point
-    this.#show(createLoadingState(this.#cachedNear(point)))
-    try {
-      const hours = await this.weather.getForecast(point, hoursAhead)
-      if (this.#requestedPoint !== point) return
-      this.#forecastPoint = point
-      this.#show(createLoadedState(removePastWeatherHours(hours)))
-    } catch (error) {
-      if (this.#requestedPoint === point)
-        this.#show(createLoadFailedState(AppFailure.from(error), this.#state.value.hours))
-    }
-  }
-
-  reload(): void {
-    this.#retries.next()
-  }
-
   onItemSelected(selectedIndex: number): void {
-    const { hours } = this.#state.value
-    this.#chosenMs = hours.data?.[selectedIndex]?.datetime.epochMs
-    this.#state.next({ hours, selectedIndex })
+    this.#chosenMs.next(this.#state.value.hours.data?.[selectedIndex]?.datetime.epochMs)
   }
 
-  /** Keeps the chosen hour selected when earlier hours are removed. */
-  #show(hours: Loadable<Hours>): void {
-    const chosen = hours.data?.findIndex(({ datetime }) => datetime.epochMs === this.#chosenMs) ?? 0
-    this.#state.next({ hours, selectedIndex: Math.max(0, chosen) })
+  dispose(): void {
+    this.#forecast.value?.dispose()
+  }
+
+  #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
+    if (!this.#point) return true
+    const minDegrees = getWindReloadDistance(zoom)
+    return Math.abs(center.lat - this.#point.lat) >= minDegrees || Math.abs(center.lon - this.#point.lon) >= minDegrees
+  }
+
+  /** Until the wind of the place is loaded, the previous one stays if it's from nearby. */
+  #showPlace(point: LocationCoordinates): void {
+    const previous = this.#forecast.value
+    const { data } = previous?.value ?? {}
+    const initial = data && getDistanceInMeters(data.point, point) < weatherReuseRadiusMeters ? data : undefined
+    const fetchForecast = async (signal: AbortSignal) => ({
+      point,
+      hours: await this.weather.getForecast(point, hoursAhead, signal),
+    })
+    this.#point = point
+    this.#forecast.next(new ServerData(fetchForecast, { initial, freshForMs }))
+    previous?.dispose()
+  }
+}
+
+/** The chosen hour stays selected when an earlier one is over. */
+function toWindInfo(forecast: Loadable<WindForecast>, chosenMs: number | undefined): WindInfoUIState {
+  const remaining = removePastWeatherHours(forecast.data?.hours ?? [])
+  const chosen = remaining.findIndex(({ datetime }) => datetime.epochMs === chosenMs)
+  return {
+    hours: withStoredData(forecast, remaining.length > 0 ? remaining : undefined),
+    selectedIndex: Math.max(0, chosen),
   }
 }

@@ -1,5 +1,6 @@
 import { Wind } from 'lucide-react'
 import { useEffect } from 'react'
+import { useServerDataUpdates } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -27,6 +28,7 @@ function WindOverMap({ map, onClose }: WindOverMapProps) {
     const subscription = bloc.follow(map.view.cameraState)
     return () => subscription.dispose()
   }, [bloc, map])
+  useServerDataUpdates(useObservableValue(bloc.forecast))
   return (
     <>
       <MapWindRose map={map} />

@@ -56,7 +56,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
           />
         </div>
       ) : hours.status === 'failed' ? (
-        <CommonErrorWidget failed={texts.windError} onRetry={() => bloc.reload()} />
+        <CommonErrorWidget failed={texts.windError} onRetry={() => void bloc.forecast.value?.reload()} />
       ) : (
         <p className={`${styles.waiting} ${text.bodyMedium}`} role="status">
           <Spinner />

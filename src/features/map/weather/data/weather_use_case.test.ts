@@ -67,7 +67,7 @@ const here = { lat: 34.6, lon: -94.2 }
 const there = { lat: 46.1, lon: -89.6 }
 
 /** A weather service whose responses are sent by `respond`. */
-function setUp() {
+function setUp(periods: readonly WeatherPeriodHourlyModel[] = []) {
   const requests: { readonly name: string; readonly lat: number; readonly finish: (isSuccessful: boolean) => void }[] =
     []
   const send = <T>(apiCall: ApiCall<T>) => {
@@ -77,7 +77,9 @@ function setUp() {
     }
     return new Promise<T>((resolve, reject) => {
       const finish = (isSuccessful: boolean) =>
-        isSuccessful ? resolve({ tempF: variables.latitude, periods: [] } as T) : reject(new Error('no signal'))
+        isSuccessful
+          ? resolve({ tempF: variables.latitude, pressureIN: 29.92, periods } as T)
+          : reject(new Error('no signal'))
       requests.push({ name: operationName, lat: variables.latitude, finish })
     })
   }
@@ -91,44 +93,53 @@ function setUp() {
       each.finish(isSuccessful)
     await new Promise(resolve => setTimeout(resolve))
   }
-  return { weather, requests, respond, weatherOf: (key: string) => weather.weatherByKey.value.get(key) }
+  return { weather, requests, respond }
 }
 
-it('reports a failure only for the place concerned, and keeps its previous weather', async () => {
-  const { weather, requests, respond, weatherOf } = setUp()
-  void weather.loadWeatherFor('A', here)
-  void weather.loadWeatherFor('B', there)
-  void weather.loadWeatherFor('B', there)
+const milesNorth = ({ lat, lon }: typeof here, miles: number) => ({ lat: lat + miles / 69, lon })
+
+it('loads each place for itself, and shows the weather from nearby until then', async () => {
+  const { weather, requests, respond } = setUp()
+  void weather.of(here).load()
+  void weather.of(there).load()
   expect(requests).toHaveLength(6)
   await respond(here.lat, false)
-  expect([weatherOf('A')?.status, weatherOf('B')?.status]).toEqual(['failed', 'loading'])
   await respond(there.lat, true)
-  expect(weatherOf('B')).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
+  expect(weather.of(here).value).toMatchObject({ status: 'failed', data: undefined })
+  expect(weather.of(there).value).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
 
-  // The map was moved by some miles.
-  void weather.loadWeatherFor('B', { ...there, lon: there.lon + 0.4 })
-  expect(requests.every(({ lat }) => lat === there.lat)).toBe(true)
-  await respond(there.lat, false)
-  expect(weatherOf('B')).toMatchObject({ status: 'failed', data: { current: { tempF: there.lat } } })
+  const town = milesNorth(there, 40)
+  void weather.of(town).load()
+  expect(weather.of(town).value).toMatchObject({ status: 'loading', data: { point: there } })
+  await respond(town.lat, false)
+  expect(weather.of(town).value).toMatchObject({ status: 'failed', data: { point: there } })
+  // The weather of `there` is still shown in town, but this place is too far away for it.
+  expect(weather.of(milesNorth(town, 40)).value.data).toBeUndefined()
 })
 
-it('ignores a late response for the previous location of a device', async () => {
-  const { weather, respond, weatherOf } = setUp()
-  void weather.loadWeatherFor('A', here)
-  void weather.loadWeatherFor('A', there)
-  await respond(there.lat, true)
+it('shares the weather of places that are close together', async () => {
+  const { weather, requests, respond } = setUp()
+  void weather.of(here).load()
   await respond(here.lat, true)
-  expect(weatherOf('A')?.data?.point).toEqual(there)
-})
-
-it('sends no request if recent weather of a nearby place is cached', async () => {
-  const { weather, requests, respond, weatherOf } = setUp()
-  void weather.loadWeatherFor('A', here)
-  await respond(here.lat, true)
-  await weather.ensureWeatherFor('C', { ...here, lon: here.lon + 0.01 })
+  const neighbor = weather.of(milesNorth(here, 1))
+  await neighbor.load()
   expect(requests).toHaveLength(0)
-  expect(weatherOf('C')?.status).toBe('ready')
   vi.setSystemTime(Date.now() + 11 * 60_000)
-  void weather.ensureWeatherFor('C', here)
+  void neighbor.load()
   expect(requests).toHaveLength(3)
+})
+
+it('adds the first hour’s pressure change afterwards, unless the weather is being reloaded', async () => {
+  const { weather, requests, respond } = setUp(hours(2, [29.9, 29.95]))
+  const place = weather.of(here)
+  const firstChange = () => place.value.data?.hourlyByDay[0]?.[0]?.pressureChange?.toFixed(2)
+  void place.load()
+  await respond(here.lat, true)
+  expect([place.value.status, firstChange(), requests.length]).toEqual(['ready', undefined, 1])
+  void place.reload()
+  requests.shift()?.finish(true)
+  await respond(here.lat, true)
+  expect(firstChange()).toBeUndefined()
+  await respond(here.lat, true)
+  expect(firstChange()).toBe('-0.02')
 })
