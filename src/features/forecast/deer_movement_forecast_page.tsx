@@ -1,7 +1,7 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
 import { useState } from 'react'
-import { useServerDataUpdates } from '../../cloud/use_server_data'
+import { useServerData, useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
@@ -10,7 +10,6 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
@@ -50,7 +49,6 @@ export default function DeerMovementForecastPage() {
   const devices = useDependency(CamerasBloc)
   const { selected } = useObservableValue(bloc.cameras)
   useServerDataUpdates(devices.request)
-  usePageVisibleEffect(() => bloc.open())
   usePromptForCameraLocations()
   // Renders the page again each hour, to update what counts as today and as the next hour.
   useTimeDependentValue(() =>
@@ -104,10 +102,10 @@ function CameraChoice() {
   const track = useForecastAnalyticsTracker()
   const openLocationSetup = useOpenCameraLocationSetup()
   const { offered = [], selected } = useObservableValue(bloc.cameras)
-  const { data } = useObservableValue(bloc.forecast)
+  const { data } = useServerData(selected && bloc.forecasts.of(selected))
   if (offered.length === 0) return null
   const now = getCurrentDeviceTime(selected ?? phoneTime).toPlainDateTime()
-  const rating = selected && data && currentRating(data, now)
+  const rating = data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return
     if (!hasValidLocation(camera)) return void openLocationSetup('reason', camera)
@@ -187,7 +185,8 @@ type Span = 'daily' | 'hourly'
 
 function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   const bloc = useDependency(DeerMovementForecastBloc)
-  const forecast = useObservableValue(bloc.forecast)
+  const request = bloc.forecasts.of(camera)
+  const forecast = useServerData(request)
   const track = useForecastAnalyticsTracker()
   const feedback = useDependency(Feedback)
   const [shown, setShown] = useState<Span>('daily')
@@ -202,7 +201,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
         value={forecast}
         skeleton={<RowsSkeleton />}
         failed={texts.failed}
-        onRetry={() => void bloc.reload()}
+        onRetry={() => void request.reload()}
       >
         {days => content(removePastForecastDays(today, days))}
       </LoadableView>

@@ -1,15 +1,13 @@
-import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, combineLatest, type Subscription } from 'rxjs'
 import * as z from 'zod/mini'
 import { getDeerActivityForecast, setEstrousDate } from '../../cloud/api_calls/deer_activity_forecast'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../domain/devices/device_clock'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { getMillisecondsSince } from '../../kernel/clock'
-import { DisposableResources } from '../../kernel/disposables'
-import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import { createLoadingState, isShallowEqual, type Loadable, type ObservableValue } from '../../kernel/state'
+import { ServerDataByKey } from '../../kernel/server_data_by_key'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -36,13 +34,16 @@ export class DeerMovementForecastBloc {
 
   readonly #cameras = new BehaviorSubject<ForecastCameras>({ offered: undefined, selected: undefined })
   readonly cameras: ObservableValue<ForecastCameras> = this.#cameras
-  readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(createLoadingState())
-  readonly forecast: ObservableValue<Loadable<readonly ForecastDay[]>> = this.#forecast
-  readonly #disposables = new DisposableResources()
-  /** The latest request. The responses of earlier ones are ignored. */
-  #request = new AbortController()
-  #requestedAt = Number.NEGATIVE_INFINITY
-  #isOpen = false
+  /** The forecast for each camera. A change of its location or of the rut's peak date leads to a new forecast. */
+  readonly forecasts = new ServerDataByKey<AppCameraModel, readonly ForecastDay[]>(
+    async (camera, signal) => {
+      const days = await this.cloud.send(getDeerActivityForecast(parametersOf(camera)), { signal })
+      return createForecastDays(days, getDeviceTimeZone(camera))
+    },
+    camera => JSON.stringify([parametersOf(camera), camera.timezone]),
+    { freshForMs, onError: failure => AppLogger.w(`Vovariri: loading the forecast failed: ${failure}`) },
+  )
+  readonly #records: Subscription
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -50,59 +51,18 @@ export class DeerMovementForecastBloc {
     private readonly preferences: Pick<PreferenceStore, 'of' | 'set'>,
   ) {
     const records = combineLatest([devices.cameras.records.pipe(), preferences.of(forecastCamera).pipe()])
-    this.#disposables.add(
-      records.subscribe(([devices, chosen]) => {
-        const offered = devices?.filter(canDeviceHaveForecast)
-        const withLocation = offered?.filter(hasValidLocation) ?? []
-        this.#cameras.next({ offered, selected: withLocation.find(({ id }) => id === chosen) ?? withLocation[0] })
-      }),
-    )
-    const parameters = this.#cameras.pipe(
-      map(({ selected }) => selected && parametersOf(selected)),
-      distinctUntilChanged((one, other) => isShallowEqual(one, other)),
-    )
-    let previousId: string | undefined
-    this.#disposables.add(
-      parameters.subscribe(current => {
-        if (current?.id !== previousId) this.#forecast.next(createLoadingState())
-        previousId = current?.id
-        this.#requestedAt = Number.NEGATIVE_INFINITY
-        if (this.#isOpen) void this.reload()
-      }),
-    )
-  }
-
-  /** Reloads the forecast if it's outdated. Call this when the forecast is shown. */
-  open(): void {
-    this.#isOpen = true
-    if (getMillisecondsSince(this.#requestedAt) > freshForMs) void this.reload()
+    this.#records = records.subscribe(([devices, chosen]) => {
+      const offered = devices?.filter(canDeviceHaveForecast)
+      const withLocation = offered?.filter(hasValidLocation) ?? []
+      this.#cameras.next({ offered, selected: withLocation.find(({ id }) => id === chosen) ?? withLocation[0] })
+    })
   }
 
   choose({ id }: AppCameraModel): void {
     this.preferences.set(forecastCamera, id)
   }
 
-  async reload(): Promise<void> {
-    const { selected } = this.#cameras.value
-    this.#request.abort()
-    if (!selected) return
-    this.#request = new AbortController()
-    const { signal } = this.#request
-    this.#requestedAt = Date.now()
-    const fetchDays = async () => {
-      const days = await this.cloud.send(getDeerActivityForecast(parametersOf(selected)), { signal })
-      return createForecastDays(days, getDeviceTimeZone(selected))
-    }
-    await loadData(this.#forecast, signal, fetchDays, failure => {
-      this.#requestedAt = Number.NEGATIVE_INFINITY
-      AppLogger.w(`Vovariri: loading the forecast failed: ${failure}`)
-    })
-  }
-
-  /**
-   * Saves the date on which the rut (the deer's mating season) peaks. When the server has accepted it, the forecast
-   * reloads automatically.
-   */
+  /** Saves the date on which the rut (the deer's mating season) peaks. The page then loads the forecast for this date. */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
     const previous = getDeerEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
@@ -111,10 +71,8 @@ export class DeerMovementForecastBloc {
   }
 
   dispose(): void {
-    this.#disposables.dispose()
-    this.#request.abort()
-    this.#cameras.complete()
-    this.#forecast.complete()
+    this.#records.unsubscribe()
+    this.forecasts.dispose()
   }
 }
 
