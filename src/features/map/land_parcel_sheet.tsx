@@ -1,8 +1,8 @@
 import { ArrowLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useAsyncData } from '../../kernel/use_async_data'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import text from '../../theme/text.module.css'
 import { addThousandsSeparators } from '../../utils/text'
@@ -26,7 +26,7 @@ interface LandArgument {
 /** Shows the details of a tapped piece of land. If several overlap there, the user chooses one from a list. */
 export default function LandParcelSheet({ argument: { title, point, load } }: DialogProps<LandArgument>) {
   useDialogAccessibleName(title)
-  const [lands, reload] = useAsyncData(load)
+  const [lands, reload] = useAsyncData(load, { freshForMs: Number.POSITIVE_INFINITY })
   const [chosen, choose] = useState<LandParcelDetails>()
 
   return (

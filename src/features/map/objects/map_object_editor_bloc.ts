@@ -378,7 +378,7 @@ export class MapObjectEditorBloc {
     if ('form' in previous && !('form' in work && work.form === previous.form)) {
       previous.form.dispose()
       // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
-      if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.services.objects.reload()
+      if (previous.form.mayBeSaved && !this.#disposables.isClosed) void this.services.objects.request.reload()
     }
     const mode = modes[work.kind]
     // In compass mode, the map turns and stays at the user. They can open an object that they see there, but to see or
@@ -417,7 +417,7 @@ export class MapObjectEditorBloc {
       if (newerVersion && newerVersion.markerId !== markerId) show(() => createLoadedState(newerVersion), newerVersion)
       else show(previous => createLoadFailedState(failure, previous))
       // Another phone has changed or deleted the object, so the lists are outdated.
-      if (failure.isNotFound) this.services.objects.reload()
+      if (failure.isNotFound) void this.services.objects.request.reload()
     }
   }
 }

@@ -1,13 +1,13 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MarkersAndMapShapes } from '../../../cloud/api_calls/map_markers_lines_and_areas'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { AppFailure } from '../../../kernel/failure'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
 import {
   getMapShapeColors,
@@ -49,15 +49,18 @@ export default function MapObjectListPage({
   const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
   const track = useMapObjectsFilterAnalytics()
   const [stored] = useState(() => objects.storedMatching(filter))
-  const [result, load] = useAsyncData(async signal => {
-    try {
-      return await objects.loadMatching(filter, signal)
-    } catch (error) {
-      // The server refuses the objects of users without devices. Trying again wouldn't help.
-      if (AppFailure.from(error).code !== 'NotAllowedForUserSubscription') throw error
-      return stored ?? { markers: [], mapTools: [] }
-    }
-  }, stored)
+  const [result, reload] = useAsyncData(
+    async signal => {
+      try {
+        return await objects.loadMatching(filter, signal)
+      } catch (error) {
+        // The server refuses the objects of users without devices. Trying again wouldn't help.
+        if (AppFailure.from(error).code !== 'NotAllowedForUserSubscription') throw error
+        return stored ?? { markers: [], mapTools: [] }
+      }
+    },
+    { initial: stored },
+  )
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
@@ -77,7 +80,7 @@ export default function MapObjectListPage({
         value={mapLoadable(result, pick)}
         failed={texts.listFailed}
         image={icons[tab]}
-        onRetry={() => void load()}
+        onRetry={() => void reload()}
         empty={
           isDeepEqual(filter, allMapObjectsFilter)
             ? {

@@ -1,13 +1,12 @@
 import { useEffect } from 'react'
+import { useServerDataUpdates } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { createLazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { CameraMapBloc } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
 import { CopiedMapObjectPlacingControls } from './copied_map_object_placing_controls'
@@ -59,12 +58,9 @@ export function MapObjectsAndEditingControls({ map }: MapObjectsAndEditingContro
       if (!failure.isConnectionFailure || !objects.matchesFilter) feedback.showFailure(failure, texts.objectsFailed)
     }
     disposables.add(objects.failed.subscribe(showFailure))
-    objects.refreshIfStale()
     return () => disposables.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
-  useRetryWhenOnline(() => objects.refreshIfStale())
-  // Reloads the objects when the user returns to the map, since another phone may have changed them.
-  usePageVisibleEffect(() => objects.refreshIfStale())
+  useServerDataUpdates(objects.request)
   // An open device card covers the controls and sheets for map objects, so they aren't rendered.
   const isCovered = useObservableValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (

@@ -59,7 +59,7 @@ async function openWork(create: Create) {
   const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: clearWalk }
   const work = new MapObjectEditorBloc({
     map: { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} },
-    objects: { markers: { create }, tools: { create }, reload },
+    objects: { markers: { create }, tools: { create }, request: { reload } },
     walk,
     cloud: { send: () => Promise.reject(new Error('nothing to upload')) },
     weather: { getConditions: () => Promise.reject(new Error('no weather')) },

@@ -66,7 +66,7 @@ const namesNow = () => objects.markers.list.records.value?.map(({ name }) => nam
 const requestedCategories = () => requests.map(({ body }) => (body as { Categories: string[] }).Categories)
 
 it('sends one request for two filter changes in a row, half a second after the second', async () => {
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   objects.setFilter({ categories: ['A'] })
   await vi.advanceTimersByTimeAsync(200)
@@ -78,14 +78,14 @@ it('sends one request for two filter changes in a row, half a second after the s
 })
 
 it('keeps the previous lists when loading fails four times, and reports the failure once', async () => {
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   const failures: AppFailure[] = []
   objects.failed.subscribe(failure => failures.push(failure))
   respond = () => {
     throw new AppFailure('outage', 'no')
   }
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1000)
   expect([requests.length, failures.length, namesNow(), objects.matchesFilter]).toEqual([5, 1, ['a'], true])
   objects.setFilter({ categories: ['Stands'] })
@@ -95,7 +95,7 @@ it('keeps the previous lists when loading fails four times, and reports the fail
 
 it('only requests what the feature flags allow, and sends no request if they allow nothing', async () => {
   flags = { mapTools: false }
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(requestedCategories()).toEqual([['markers']])
   flags = { mapTools: false, mapMarkers: false }
@@ -105,7 +105,7 @@ it('only requests what the feature flags allow, and sends no request if they all
 })
 
 it('uses the new ID that a change gives an object, even after a lost response', async () => {
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   respond = () => ({ markerId: 'b' })
   await objects.markers.update(marker('a', 'renamed'))
@@ -126,7 +126,7 @@ it('uses the new ID that a change gives an object, even after a lost response', 
 
 it('stores all objects for use without a connection, even while a filter hides some', async () => {
   respond = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   respond = () => ({ markers: [marker('a')], mapTools: [] })
   objects.setFilter({ categories: ['Stands'] })
@@ -140,11 +140,11 @@ it('stores all objects for use without a connection, even while a filter hides s
 })
 
 it('keeps a change when the response to an earlier list request arrives', async () => {
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   let sendList = (_: unknown) => {}
   respond = ({ path }) => (path.endsWith('filter') ? new Promise(resolve => (sendList = resolve)) : { markerId: 'a' })
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(600)
   await objects.markers.update(marker('a', 'renamed'))
   sendList({ markers: [marker('a')], mapTools: [] })
@@ -166,7 +166,7 @@ it('updates a marker instead of creating it twice after a save with an unknown o
 it('finds a marker that another phone has changed, and doesn’t count it as deleted after a lost response', async () => {
   const at = (id: string, name: string, latitude: number) => ({ ...marker(id, name), latitude })
   respond = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   const listed = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
   respond = ({ path }) => (path.endsWith('filter') ? { markers: listed, mapTools: [] } : listed[1])
@@ -192,12 +192,12 @@ it.each(['before', 'during'])(
   'doesn’t count a changed marker as deleted if the lists are reloaded %s the request',
   async when => {
     respond = () => ({ markers: [marker('a', 'Oak blind'), marker('b')], mapTools: [] })
-    objects.reload()
+    void objects.request.reload()
     await vi.advanceTimersByTimeAsync(1)
     const changed = marker('c', 'Pine blind')
     respond = ({ method }) => (method === 'POST' ? { markers: [changed, marker('b')], mapTools: [] } : changed)
     const reload = async () => {
-      objects.reload()
+      void objects.request.reload()
       await vi.advanceTimersByTimeAsync(600)
     }
     if (when === 'before') await reload()
@@ -255,7 +255,7 @@ it('offers three kinds of markers: recent ones first, then the first of the full
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
   const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
   respond = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
-  objects.reload()
+  void objects.request.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
   const standKinds = getSuggestedMarkerKinds(preferences.of(recentMarkerKinds).value, undefined, ['stands'])

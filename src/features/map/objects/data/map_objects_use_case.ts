@@ -1,19 +1,14 @@
 import {
   BehaviorSubject,
-  catchError,
   combineLatest,
-  debounce,
   debounceTime,
-  EMPTY,
   filter,
   firstValueFrom,
+  from,
   merge,
-  Observable,
-  retry,
+  type Observable,
   Subject,
   skip,
-  switchMap,
-  throwError,
   timer,
 } from 'rxjs'
 import {
@@ -29,10 +24,10 @@ import {
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../../diagnostics/feature_flags/gatekeeper'
-import { getMillisecondsSince } from '../../../../kernel/clock'
 import { DisposableResources } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../../kernel/scope'
+import { ServerData } from '../../../../kernel/server_data'
 import type { ObservableValue } from '../../../../kernel/state'
 import {
   allMapObjectsFilter,
@@ -57,7 +52,7 @@ import {
 } from './stored_objects'
 
 const filterDebounceMs = 500
-const maxAgeMs = 60_000
+const freshForMs = 60_000
 const maxRetries = 3
 const listTimeoutMs = 5000
 const box = 'MapObjectsDB'
@@ -85,9 +80,12 @@ export class MapObjectsUseCase {
   readonly #failed = new Subject<AppFailure>()
   /** Emits when the lists couldn't be loaded. The previous lists stay in use. */
   readonly failed: Observable<AppFailure> = this.#failed
-  readonly #reloads = new Subject<MapObjectsFilter>()
+  /** Updates the lists. */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    freshForMs,
+    onError: failure => this.#reportFailure(failure),
+  })
   readonly #disposables = new DisposableResources()
-  #loadedAt = Number.NEGATIVE_INFINITY
   /** The filter with which the current lists were loaded. The user may have changed the filter since. */
   #loadedFilter: MapObjectsFilter | undefined
 
@@ -122,15 +120,10 @@ export class MapObjectsUseCase {
       services.cloud,
       services.keyValueStore,
     )
-    // Waits for a pause, since users often change several options of the filter in a row. The first load starts at
-    // once.
-    const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
-      debounce(filter =>
-        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allMapObjectsFilter ? 0 : filterDebounceMs),
-      ),
-      switchMap(filter => this.#load(filter)),
-    )
-    this.#disposables.add(loads.subscribe())
+    this.#disposables.add(this.request)
+    // Waits for a pause, since users often change several options of the filter in a row.
+    const filterChanges = this.#filter.pipe(skip(1), debounceTime(filterDebounceMs))
+    this.#disposables.add(filterChanges.subscribe(() => void this.request.reload()))
     void this.#restore()
   }
 
@@ -146,21 +139,11 @@ export class MapObjectsUseCase {
     return isDeepEqual(this.#loadedFilter, this.#filter.value)
   }
 
-  reload(): void {
-    this.#reloads.next(this.#filter.value)
-  }
-
-  /** Reloads the lists if they are older than a minute. Call this when the user opens the map. */
-  refreshIfStale(): void {
-    if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) this.reload()
-  }
-
   /** Resolves when the lists of markers and drawings are available, but also after a failure or a timeout. */
   async waitForLists(): Promise<void> {
-    this.refreshIfStale()
     const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
     const bothLoaded = lists.pipe(filter(all => all.every(Boolean)))
-    await firstValueFrom(merge(bothLoaded, this.#failed, timer(listTimeoutMs)))
+    await firstValueFrom(merge(bothLoaded, from(this.request.load()), timer(listTimeoutMs)))
   }
 
   /** Loads the objects that match a filter, without changing the current lists. */
@@ -190,25 +173,16 @@ export class MapObjectsUseCase {
     this.#disposables.dispose()
   }
 
-  #load(filter: MapObjectsFilter): Observable<never> {
-    return new Observable<never>(subscriber => {
-      const request = new AbortController()
-      this.#loadLists(filter, request.signal).then(
-        () => subscriber.complete(),
-        error => subscriber.error(error),
-      )
-      return () => request.abort()
-    }).pipe(
-      retry({
-        count: maxRetries,
-        // Doesn't retry refused requests: the server would refuse them again.
-        delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
-      }),
-      catchError(error => {
-        this.#reportFailure(AppFailure.from(error))
-        return EMPTY
-      }),
-    )
+  async #load(signal: AbortSignal): Promise<void> {
+    // After the user has seen an error, each load is only tried once, since `request` repeats it anyway.
+    const retries = this.request.value.status === 'failed' ? 0 : maxRetries
+    for (let failures = 0; ; failures++) {
+      try {
+        return await this.#loadLists(this.#filter.value, signal)
+      } catch (error) {
+        if (signal.aborted || failures === retries || AppFailure.from(error).isRefused) throw error
+      }
+    }
   }
 
   async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
@@ -222,7 +196,6 @@ export class MapObjectsUseCase {
     applyMarkers(markers)
     applyTools(mapTools)
     this.#loadedFilter = filter
-    this.#loadedAt = Date.now()
     if (!isUnfiltered) return
     saveRecentMarkerKinds(this.services.preferences, markers.slice(-3))
     this.services.preferences.set(lastKnownMapObjectCount, markers.length + mapTools.length)
@@ -230,8 +203,6 @@ export class MapObjectsUseCase {
 
   #reportFailure(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
-    // Make the next `refreshIfStale` load the objects again: the app may still have those of the previous filter.
-    this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
       return
