@@ -1,9 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { getMapToolSoilData } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { AppFailure } from '../../../kernel/failure'
-import { loadData } from '../../../kernel/load_data'
+import { ServerData } from '../../../kernel/server_data'
 import type { Loadable, ObservableValue } from '../../../kernel/state'
 import {
   type MapShape,
@@ -22,11 +21,12 @@ interface SoilsState {
 
 /** The soils within an area. */
 export class MapAreaSoilsBloc {
-  readonly #soils = new BehaviorSubject<Loadable<ShapeSoilData>>({ status: 'loading' })
-  readonly #request = new DeduplicatedRequest(signal =>
-    loadData(this.#soils, signal, () => this.cloud.send(getMapToolSoilData(this.toolId), { signal })),
+  /** Watch it to load the soils in `state`. */
+  readonly soils = new ServerData<ShapeSoilData>(
+    signal => this.cloud.send(getMapToolSoilData(this.toolId), { signal }),
+    { freshForMs: Number.POSITIVE_INFINITY },
   )
-  readonly #state = new BehaviorSubject<SoilsState>({ soils: this.#soils.value })
+  readonly #state = new BehaviorSubject<SoilsState>({ soils: this.soils.value })
   readonly state: ObservableValue<SoilsState> = this.#state
   /**
    * Areas that were sent to the server without a clear response. The next attempt checks whether the server has saved
@@ -39,12 +39,7 @@ export class MapAreaSoilsBloc {
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create'>,
     private readonly toolId: string,
   ) {
-    this.#soils.subscribe(soils => this.#state.next({ ...this.#state.value, soils }))
-    void this.load()
-  }
-
-  load(): Promise<void> {
-    return this.#request.run('after')
+    this.soils.changes.subscribe(soils => this.#state.next({ ...this.#state.value, soils }))
   }
 
   choose(chosen: SoilDataModel | undefined): void {

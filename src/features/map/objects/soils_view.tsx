@@ -1,5 +1,6 @@
 import { ArrowLeft, Info } from 'lucide-react'
 import { useState } from 'react'
+import { useServerDataUpdates } from '../../../cloud/use_server_data'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
@@ -30,6 +31,7 @@ interface SoilsViewProps {
  */
 export function SoilsView({ bloc, onClose }: SoilsViewProps) {
   const feedback = useDependency(Feedback)
+  useServerDataUpdates(bloc.soils)
   const { soils, chosen } = useObservableValue(bloc.state)
   const showDisclaimer = () =>
     feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
@@ -56,7 +58,7 @@ export function SoilsView({ bloc, onClose }: SoilsViewProps) {
           value={soils}
           skeleton={<RowsSkeleton />}
           failed={texts.soilsFailed}
-          onRetry={() => void bloc.load()}
+          onRetry={() => void bloc.soils.reload()}
         >
           {({ soils }) =>
             soils.length === 0 ? (
