@@ -4,6 +4,7 @@ import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
+import { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
@@ -35,7 +36,6 @@ interface MarkerFormState {
   readonly draft: MarkerDraft
   /** The marker as the server has it. Undefined for a new one. */
   readonly savedMarker: MarkerModel | undefined
-  readonly weather: 'resting' | 'loading' | 'failed'
   /** Upload progress of the photos. */
   readonly sending?: { readonly photo: number; readonly of: number } | undefined
 }
@@ -93,8 +93,10 @@ export class MarkerFormBloc {
    * changes.
    */
   #weatherMoment: string | undefined
-  #lastWeatherRequest = 0
-  #loadingWeather: Promise<void> = Promise.resolve()
+  /** Loads the weather at the marker's place and time into the draft. */
+  readonly weather = new ServerData<void>(signal => this.#loadWeather(signal), {
+    freshForMs: Number.POSITIVE_INFINITY,
+  })
 
   constructor(
     private readonly tools: MarkerFormDependencies,
@@ -107,15 +109,18 @@ export class MarkerFormBloc {
     const draft = savedMarker ? createDraftFromSavedMarker(savedMarker) : createMarkerDraft(place)
     this.#baseDraft = draft
     this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
-    this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
+    this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker })
     this.state = this.#state
     const moments = this.#state.pipe(
       map(({ draft }) => `${draft.type} ${momentOf(draft)}`),
       distinctUntilChanged(),
       skip(1),
-      debounceTime(typingDebounceMs),
     )
-    this.#disposables.add(moments.subscribe(() => void this.#loadWeather()))
+    this.#disposables.add(this.weather)
+    // Nothing has to be loaded until the user changes the place or the time.
+    this.weather.set()
+    this.#disposables.add(moments.subscribe(() => this.weather.outdate()))
+    this.#disposables.add(moments.pipe(debounceTime(typingDebounceMs)).subscribe(() => void this.weather.load()))
   }
 
   get source(): MarkerPlacementMethod | undefined {
@@ -197,11 +202,6 @@ export class MarkerFormBloc {
 
   removePhoto(key: string): void {
     this.change({ photos: this.draft.photos.filter(photo => photo.key !== key) })
-  }
-
-  reloadWeather(): void {
-    this.#weatherMoment = undefined
-    void this.#loadWeather()
   }
 
   /**
@@ -315,40 +315,32 @@ export class MarkerFormBloc {
 
   async #waitForWeather(): Promise<void> {
     if (!getVisibleMarkerFormFields(this.draft).hasWeather) return
-    await waitForResultOrTimeout(this.#loadWeather(), weatherTimeoutMs)
+    // The saved marker may have no weather yet.
+    if (this.weather.value.status === 'ready' && momentOf(this.draft) !== this.#weatherMoment) this.weather.outdate()
+    await waitForResultOrTimeout(this.weather.load(), weatherTimeoutMs)
   }
 
-  /**
-   * Loads the weather for the marker's place and time. Ignores the response if this is called again meanwhile. If
-   * loading fails, the form shows the weather of the saved marker, unless the place or the time has changed.
-   */
-  #loadWeather(): Promise<void> {
+  /** If loading fails, the form shows the weather of the saved marker, unless the place or the time has changed. */
+  async #loadWeather(signal: AbortSignal): Promise<void> {
     const { draft } = this
     const place = parseMarkerDraftCoordinates(draft)
     const moment = momentOf(draft)
-    if (!getVisibleMarkerFormFields(draft).hasWeather || !place) return Promise.resolve()
-    if (moment === this.#weatherMoment) return this.#loadingWeather
-    const request = ++this.#lastWeatherRequest
-    this.#weatherMoment = moment
-    this.#set({ weather: 'loading' })
+    if (!getVisibleMarkerFormFields(draft).hasWeather || !place || moment === this.#weatherMoment) return
     const seconds = Math.trunc(instantOf(draft.observedAt) / 1000)
-    this.#loadingWeather = this.tools.weather.getConditions(seconds, place).then(
-      conditions => {
-        if (request !== this.#lastWeatherRequest) return
-        this.change({ weather: createMarkerWeatherInfo(conditions) })
-        this.#set({ weather: 'resting' })
-      },
-      error => {
-        AppLogger.d(`No weather for a marker: ${error}`)
-        if (request !== this.#lastWeatherRequest) return
-        const { savedMarker } = this.#state.value
-        const isStored = savedMarker && momentOf(createDraftFromSavedMarker(savedMarker)) === moment
-        this.#weatherMoment = undefined
-        this.change({ weather: isStored ? savedMarker.weatherInfo : undefined })
-        this.#set({ weather: 'failed' })
-      },
-    )
-    return this.#loadingWeather
+    try {
+      const conditions = await this.tools.weather.getConditions(seconds, place, signal)
+      signal.throwIfAborted()
+      this.#weatherMoment = moment
+      this.change({ weather: createMarkerWeatherInfo(conditions) })
+    } catch (error) {
+      signal.throwIfAborted()
+      AppLogger.d(`No weather for a marker: ${error}`)
+      const { savedMarker } = this.#state.value
+      const isStored = savedMarker && momentOf(createDraftFromSavedMarker(savedMarker)) === moment
+      this.#weatherMoment = undefined
+      this.change({ weather: isStored ? savedMarker.weatherInfo : undefined })
+      throw error
+    }
   }
 }
 

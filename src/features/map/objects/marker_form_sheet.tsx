@@ -223,7 +223,7 @@ function Place({ form }: MarkerFormSheetProps) {
 }
 
 function Advanced({ form, isFullScreen }: MarkerFormSheetProps & { readonly isFullScreen: boolean }) {
-  const { draft, savedMarker, weather } = useObservableValue(form.state)
+  const { draft, savedMarker } = useObservableValue(form.state)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const fields = getVisibleMarkerFormFields(draft)
@@ -377,9 +377,7 @@ function Advanced({ form, isFullScreen }: MarkerFormSheetProps & { readonly isFu
         {texts.color}
         <MarkerMapPinIcon {...draft} />
       </button>
-      {fields.hasWeather && (
-        <MarkerFormWeatherSection {...draft} state={weather} onReload={() => form.reloadWeather()} />
-      )}
+      {fields.hasWeather && <MarkerFormWeatherSection {...draft} request={form.weather} />}
     </MoreMarkerDetailsSection>
   )
 }

@@ -1,3 +1,5 @@
+import { useServerData } from '../../../cloud/use_server_data'
+import type { ServerData } from '../../../kernel/server_data'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import text from '../../../theme/text.module.css'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
@@ -29,13 +31,15 @@ export function MarkerWeather(props: MarkerWeatherProps) {
 interface MarkerFormWeatherSectionProps {
   readonly weather: MarkerWeatherInfoModel | undefined
   readonly observedAt: string
-  readonly state: 'resting' | 'loading' | 'failed'
-  readonly onReload: () => void
+  /** Loads `weather`. */
+  readonly request: ServerData<void>
 }
 
-/** Weather section of a marker's form. The weather is loaded automatically; if that fails, the user can retry. */
-export function MarkerFormWeatherSection({ weather, observedAt, state, onReload }: MarkerFormWeatherSectionProps) {
-  if (state === 'loading') return <Spinner />
+/** Weather section of a marker's form. */
+export function MarkerFormWeatherSection({ weather, observedAt, request }: MarkerFormWeatherSectionProps) {
+  const { status } = useServerData(request)
+  if (status === 'loading') return <Spinner />
   if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />
-  return state === 'failed' ? <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={onReload} /> : null
+  if (status === 'ready') return null
+  return <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={() => void request.reload()} />
 }
