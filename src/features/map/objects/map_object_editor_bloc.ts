@@ -14,13 +14,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { type DependencyGetter, provideWhileSignedIn } from '../../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
+import type { ObservableValue } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
@@ -49,7 +44,8 @@ interface SharedInfo {
 interface Opened<T> {
   /** The object as it was in the list, which may lack details. */
   readonly object: T
-  readonly details: Loadable<T>
+  /** Undefined until the details that are stored on the phone have been read. They are shown first. */
+  readonly details: ServerData<T> | undefined
   readonly shared?: SharedInfo | undefined
 }
 
@@ -185,18 +181,13 @@ export class MapObjectEditorBloc {
   }
 
   openMarker(marker: MarkerModel, shared?: SharedInfo): void {
-    this.#set({
-      kind: 'marker',
-      object: marker,
-      details: shared ? createLoadedState(marker) : createLoadingState(),
-      shared,
-    })
-    if (!shared) void this.#load('marker', this.services.objects.markers, marker)
+    this.#set({ kind: 'marker', object: marker, details: shared && toServerData(marker), shared })
+    if (!shared) void this.#addDetails(marker, this.services.objects.markers, newer => this.openMarker(newer))
   }
 
   openTool(tool: MapShape, shared?: SharedInfo): void {
-    this.#set({ kind: 'tool', object: tool, details: shared ? createLoadedState(tool) : createLoadingState(), shared })
-    if (!shared) void this.#load('tool', this.services.objects.tools, tool)
+    this.#set({ kind: 'tool', object: tool, details: shared && toServerData(tool), shared })
+    if (!shared) void this.#addDetails(tool, this.services.objects.tools, newer => this.openTool(newer))
   }
 
   /** Shows the kinds of soil in the map area whose details are open. */
@@ -216,8 +207,7 @@ export class MapObjectEditorBloc {
 
   reloadDetails(): void {
     const work = this.#work.value
-    if (work.kind === 'marker') void this.#load('marker', this.services.objects.markers, work.object)
-    if (work.kind === 'tool') void this.#load('tool', this.services.objects.tools, work.object)
+    if ('details' in work) void work.details?.reload()
   }
 
   draw(drawing: MapDrawingType): void {
@@ -392,35 +382,39 @@ export class MapObjectEditorBloc {
     if (mode !== currentMode && (mode || isOwnMode)) this.services.map.setMode(mode)
   }
 
-  /** Loads the details of the open object. Until they arrive, the details that are stored on the phone are shown. */
-  async #load<T extends MarkerModel | MapShape>(kind: 'marker' | 'tool', store: MapObjectStore<T>, object: T) {
-    const { markerId } = object
-    const show = (details: (previous: Loadable<T>) => Loadable<T>, now = object) => {
+  /** Adds the details to the object that was just opened. They load when its sheet watches them. */
+  async #addDetails<T extends MarkerModel | MapShape>(
+    object: T,
+    store: MapObjectStore<T>,
+    openNewerVersion: (object: T) => void,
+  ): Promise<void> {
+    const initial = await store.loadStored(object.markerId)
+    const isOpen = () => {
       const work = this.#work.value
-      if (work.kind !== kind || work.object.markerId !== markerId || work.shared) return
-      this.#work.next({
-        ...work,
-        object: now,
-        details: details(work.details as unknown as Loadable<T>),
-      } as MapObjectEditorState)
+      return 'object' in work && work.object === object
     }
-    show(createLoadingState)
-    const stored = await store.loadStored(markerId)
-    if (stored) show(({ data, ...rest }) => ({ ...rest, data: data ?? stored }) as Loadable<T>)
-    try {
-      const details = await store.load(markerId)
-      show(() => createLoadedState(details))
-    } catch (error) {
-      AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
-      const failure = AppFailure.from(error)
-      const newerVersion = failure.isNotFound ? await store.findNewerVersion(object).catch(() => undefined) : undefined
-      if (newerVersion && newerVersion.markerId !== markerId) show(() => createLoadedState(newerVersion), newerVersion)
-      else show(previous => createLoadFailedState(failure, previous))
-      // Another phone has changed or deleted the object, so the lists are outdated.
-      if (failure.isNotFound) void this.services.objects.request.reload()
+    const load = async (signal: AbortSignal) => {
+      try {
+        return await store.load(object.markerId)
+      } catch (error) {
+        AppLogger.d(`MapMarkerBloc: error fetching details: ${error}`)
+        if (!AppFailure.from(error).isNotFound) throw error
+        // Another phone has changed or deleted the object.
+        const newerVersion = await store.findNewerVersion(object).catch(() => undefined)
+        signal.throwIfAborted()
+        void this.services.objects.request.reload()
+        if (!newerVersion || newerVersion.markerId === object.markerId) throw error
+        if (isOpen()) openNewerVersion(newerVersion)
+        return newerVersion
+      }
     }
+    const details = new ServerData(load, { initial, endsWhenHidden: true })
+    if (isOpen()) this.#work.next({ ...this.#work.value, details } as unknown as MapObjectEditorState)
   }
 }
+
+/** The details of a shared object, which is already complete. */
+const toServerData = <T>(object: T) => new ServerData(async () => object, { initial: object })
 
 const isAtSamePlace = (own: MarkerModel, other: MarkerModel): boolean =>
   own.latitude === other.latitude && own.longitude === other.longitude && own.category === other.category

@@ -1,6 +1,8 @@
 import { Share2 } from 'lucide-react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
+import type { Loadable } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { getMapShapeKind, getMapShapeSubtype, type MapShape } from '../../../models/map_objects/map_shape'
 import { measurementUnit } from '../../../storage/display_preferences'
@@ -29,7 +31,8 @@ const maxSoilAcres = 64_000
 
 /** Shows the details of a line or an area, with buttons to edit it, share it and see its soils. */
 export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
-  const { object, details, shared, soils } = opened
+  const { object, shared, soils } = opened
+  const details = useServerData(opened.details)
   const tool = details.data ?? object
   const work = useDependency(MapObjectEditorBloc)
   const trackTool = useMapShapeAnalytics()
@@ -72,7 +75,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
         soils ? (
           <SoilsView bloc={soils} onClose={() => work.closeSoils()} />
         ) : (
-          <ToolDetails opened={opened} tool={tool} />
+          <ToolDetails details={details} isShared={shared !== undefined} tool={tool} />
         )
       }
     </MapObjectSheetFrame>
@@ -88,11 +91,12 @@ function goBack(soils: MapAreaSoilsBloc, work: MapObjectEditorBloc): void {
 const kindColors = { line: '#ffc977', area: '#b477ff' }
 
 interface ToolDetailsProps {
-  readonly opened: OpenTool
+  readonly details: Loadable<MapShape>
+  readonly isShared: boolean
   readonly tool: MapShape
 }
 
-function ToolDetails({ opened: { details, shared }, tool }: ToolDetailsProps) {
+function ToolDetails({ details, isShared, tool }: ToolDetailsProps) {
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
@@ -116,7 +120,7 @@ function ToolDetails({ opened: { details, shared }, tool }: ToolDetailsProps) {
         isName
         kind={<span style={{ color: kindColors[kind] }}>{[texts.kinds[kind], ...subtype].join(' · ')}</span>}
       >
-        {!shared && (
+        {!isShared && (
           <IconButton
             icon={Share2}
             aria-label={mapObjectTexts.share}

@@ -1,4 +1,5 @@
 import { Copy, Share2 } from 'lucide-react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
@@ -31,7 +32,8 @@ export const getDrivingDirectionsUrl = ({ lat, lon }: { readonly lat: number; re
 
 /** Shows the details of a marker, with buttons to edit it, share it and get directions. */
 export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
-  const { object, details, shared } = opened
+  const { object, shared } = opened
+  const details = useServerData(opened.details)
   const marker = details.data ?? object
   const work = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
