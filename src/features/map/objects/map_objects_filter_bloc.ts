@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import {
   type CategoryNode,
@@ -15,7 +16,6 @@ import { getCurrentTimeWithoutSeconds } from './marker_draft'
 interface ObjectsFilterState {
   /** Root of the category tree. Undefined until the categories are loaded. */
   readonly root: CategoryNode | undefined
-  readonly hasFailed: boolean
   /** IDs of the selected categories. Only categories that have no subcategories are listed. */
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
@@ -35,6 +35,11 @@ const ends: readonly DateEnd[] = ['from', 'to']
 export class MapObjectsFilterBloc {
   readonly #state: BehaviorSubject<ObjectsFilterState>
   readonly state: ObservableValue<ObjectsFilterState>
+  /** Updates the categories. */
+  readonly request = new ServerData<void>(signal => this.#loadCategories(signal), {
+    freshForMs: Number.POSITIVE_INFINITY,
+    onError: failure => AppLogger.d(`ObjectsFilterBloc: can not fetch categories: ${failure}`),
+  })
   #oldest: string | undefined
 
   constructor(
@@ -45,7 +50,6 @@ export class MapObjectsFilterBloc {
     const now = getCurrentTimeWithoutSeconds()
     this.#state = new BehaviorSubject<ObjectsFilterState>({
       root: undefined,
-      hasFailed: false,
       chosen: new Set(),
       hasDates: from !== undefined || to !== undefined,
       chosenEnds: ends.filter(end => objects.filter.value[end] !== undefined),
@@ -54,7 +58,6 @@ export class MapObjectsFilterBloc {
     })
     this.state = this.#state
     if (categories.cachedTree) this.#show(categories.cachedTree)
-    void this.load()
     void this.#showOldestDate()
   }
 
@@ -72,18 +75,6 @@ export class MapObjectsFilterBloc {
 
   apply(): void {
     this.objects.setFilter(this.filter)
-  }
-
-  async load(): Promise<void> {
-    this.#change({ hasFailed: false })
-    try {
-      const current = this.#state.value.root
-      const loaded = await this.categories.load(current)
-      if (loaded !== current) this.#show(loaded)
-    } catch (error) {
-      AppLogger.d(`ObjectsFilterBloc: can not fetch categories: ${error}`)
-      this.#change({ hasFailed: !this.#state.value.root })
-    }
   }
 
   choose(kinds: readonly CategoryNode[], isOn: boolean): void {
@@ -109,7 +100,15 @@ export class MapObjectsFilterBloc {
   }
 
   dispose(): void {
+    this.request.dispose()
     this.#state.complete()
+  }
+
+  async #loadCategories(signal: AbortSignal): Promise<void> {
+    const current = this.#state.value.root
+    const loaded = await this.categories.load(current)
+    signal.throwIfAborted()
+    if (loaded !== current) this.#show(loaded)
   }
 
   /** Shows the categories. If the server later sends a newer version of them, the user's selection is kept. */
@@ -119,7 +118,7 @@ export class MapObjectsFilterBloc {
       ? mergeFullySelectedSubcategories(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
     const kinds = getLowestLevelCategories(root).filter(leaf => isSelectedIn(leaf, selection))
-    this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
+    this.#change({ root, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 
   /**

@@ -1,5 +1,6 @@
 import { ChevronDown, EllipsisVertical } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -39,7 +40,8 @@ import { useMapObjectsFilterAnalytics } from './use_map_objects_filter_analytics
 /** Selects which markers, lines and areas the map shows. The selection is applied when the page closes. */
 export default function MapObjectsFilterPage({ close }: PageProps<void, MapObjectToShowOrCreate>) {
   const bloc = useDisposable(get => new MapObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
-  const { root, hasFailed } = useObservableValue(bloc.state)
+  const { root } = useObservableValue(bloc.state)
+  const { status } = useServerData(bloc.request)
   const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
   const router = useRouter()
   const track = useMapObjectsFilterAnalytics()
@@ -94,8 +96,8 @@ export default function MapObjectsFilterPage({ close }: PageProps<void, MapObjec
               <Group key={group.node.id} bloc={bloc} group={group} />
             ))}
         </>
-      ) : hasFailed ? (
-        <PlaceholderWidget title={texts.failed} action={createTryAgainAction(() => void bloc.load())} />
+      ) : status === 'failed' ? (
+        <PlaceholderWidget title={texts.failed} action={createTryAgainAction(() => void bloc.request.reload())} />
       ) : (
         <RowsSkeleton />
       )}
