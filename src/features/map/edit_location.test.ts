@@ -122,25 +122,17 @@ describe('place search', () => {
     expect(parseCoordinates(text)).toEqual({ kind: 'valid', point: { lat, lon } })
   })
 
-  test('sends one request after a pause in typing, and ignores outdated responses', async () => {
+  test('searches after a pause in typing', async () => {
     vi.useFakeTimers()
-    const responses = new Map<string, (places: unknown) => void>()
-    const send = ((apiCall: ApiCall<unknown>, { signal }: { signal: AbortSignal }) =>
-      new Promise(resolve => {
-        const text = String(apiCall.query?.q)
-        responses.set(text, places => !signal.aborted && resolve(places))
-      })) as unknown as CloudProvider['send']
-    const search = new PlaceSearchBloc({ send }, () => here)
+    const send = async ({ query }: ApiCall<unknown>) => [{ id: query?.q }]
+    const search = new PlaceSearchBloc({ send: send as CloudProvider['send'] }, () => here)
     for (const text of ['Lon', 'London']) search.type(text)
-    await vi.advanceTimersByTimeAsync(300)
-    expect([...responses.keys()]).toEqual(['London'])
-    search.type('Mena')
-    responses.get('London')?.([{ id: 'london' }])
-    await vi.advanceTimersByTimeAsync(300)
-    expect(search.state.value.kind).toBe('loading')
-    responses.get('Mena')?.([])
-    await vi.advanceTimersByTimeAsync(0)
-    expect(search.state.value).toEqual({ kind: 'places', text: 'Mena', places: [] })
+    await vi.advanceTimersByTimeAsync(299)
+    expect(search.state.value.kind).toBe('nothing')
+    await vi.advanceTimersByTimeAsync(1)
+    const { value } = search.state
+    if (value.kind !== 'places') throw new Error('no search')
+    expect(await value.places.load()).toMatchObject({ data: [{ id: 'London' }] })
     search.type('')
     expect(search.state.value.kind).toBe('nothing')
     search.dispose()

@@ -2,15 +2,15 @@ import { ChevronRight, X } from 'lucide-react'
 import { type FocusEvent, useEffect, useRef } from 'react'
 import type { PlaceSuggestion } from '../../cloud/api_calls/place_search'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useServerData } from '../../cloud/use_server_data'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useDisposable } from '../../kernel/page_context'
-import { useObservableValue } from '../../kernel/state'
+import { type Loadable, useObservableValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
 import { Icon } from '../../widgets/icons/icon'
-import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import type { EditLocationAnalytics } from './edit_location_analytics'
@@ -43,14 +43,15 @@ export function PlaceSearch({ map, reports, onSearching }: PlaceSearchProps) {
     return () => subscription.unsubscribe()
   }, [bloc, map, onSearching])
   const state = useObservableValue(bloc.state)
+  const found = useServerData(state.kind === 'places' ? state.places : undefined)
   const hasReportedNothing = useRef(false)
   useEffect(() => {
-    if (state.kind === 'loading') return
-    const isNothingFound = state.kind === 'places' && state.places.length === 0
+    if (state.kind === 'places' && found.status === 'loading') return
+    const isNothingFound = found.data?.length === 0
     // Report only once that a search finds nothing, not after each typed letter.
     if (isNothingFound && !hasReportedNothing.current) reports.search('_No Result Found')
     hasReportedNothing.current = isNothingFound
-  }, [state, reports])
+  }, [state, found, reports])
   const clear = () => {
     reports.search('_Clear')
     bloc.type('')
@@ -74,39 +75,45 @@ export function PlaceSearch({ map, reports, onSearching }: PlaceSearchProps) {
         }}
         end={typed !== '' && <IconButton icon={X} aria-label={texts.clearSearch} onClick={clear} />}
       />
-      <Results bloc={bloc} state={state} />
+      <Results bloc={bloc} state={state} found={found} />
     </search>
   )
 }
 
-function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly state: PlaceSearchState }) {
+interface ResultsProps {
+  readonly bloc: PlaceSearchBloc
+  readonly state: PlaceSearchState
+  /** The places in `state`. */
+  readonly found: Loadable<readonly PlaceSuggestion[]>
+}
+
+function Results({ bloc, state, found }: ResultsProps) {
   const feedback = useDependency(Feedback)
   const choose = (place: PlaceSuggestion) =>
     bloc.choosePlace(place).catch(() => feedback.showMessage(texts.placeNotFound, { type: 'error' }))
-  useRetryWhenOnline(state.kind === 'failed' ? () => bloc.retry() : undefined)
   if (state.kind === 'nothing') return null
-  if (state.kind === 'loading') {
+  if (state.kind === 'coordinates') {
+    const { typed } = state
+    if (typed.kind !== 'valid') return <p className={styles.line}>{texts.coordinateHints[typed.kind]}</p>
+    return <Place name={texts.goTo(bloc.text.value.trim())} onChoose={() => bloc.chooseCoordinates(typed.point)} />
+  }
+  if (found.status === 'failed') {
+    return (
+      <div className={styles.line} role="alert">
+        <span>{texts.searchFailed}</span>
+        <Button onClick={() => void state.places.reload()}>{commonTexts.actionTryAgain}</Button>
+      </div>
+    )
+  }
+  if (!found.data) {
     return (
       <p className={styles.line} role="status">
         <Spinner /> {texts.searching}
       </p>
     )
   }
-  if (state.kind === 'failed') {
-    return (
-      <div className={styles.line} role="alert">
-        <span>{texts.searchFailed}</span>
-        <Button onClick={() => bloc.retry()}>{commonTexts.actionTryAgain}</Button>
-      </div>
-    )
-  }
-  if (state.kind === 'coordinates') {
-    const { typed } = state
-    if (typed.kind !== 'valid') return <p className={styles.line}>{texts.coordinateHints[typed.kind]}</p>
-    return <Place name={texts.goTo(bloc.text.value.trim())} onChoose={() => bloc.chooseCoordinates(typed.point)} />
-  }
-  if (state.places.length === 0) return <p className={styles.line}>{texts.noResultFound(state.text)}</p>
-  return state.places.map(place => (
+  if (found.data.length === 0) return <p className={styles.line}>{texts.noResultFound(state.text)}</p>
+  return found.data.map(place => (
     <Place key={place.id} name={place.name} where={place.where} onChoose={() => void choose(place)} />
   ))
 }

@@ -1,19 +1,8 @@
-import {
-  BehaviorSubject,
-  catchError,
-  distinctUntilChanged,
-  from,
-  map,
-  merge,
-  Observable,
-  of,
-  Subject,
-  switchMap,
-  timer,
-} from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map, type Observable, of, Subject, switchMap, timer } from 'rxjs'
 import { getPlaceCoordinates, type PlaceSuggestion, suggestPlaces } from '../../cloud/api_calls/place_search'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { DisposableResources } from '../../kernel/disposables'
+import { ServerData } from '../../kernel/server_data'
 import type { ObservableValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { generateUuid } from '../../utils/generate_uuid'
@@ -22,9 +11,7 @@ import { type CoordinatesParseResult, looksLikeCoordinates, parseCoordinates } f
 /** State of the search, which determines what is shown under the search field. */
 export type PlaceSearchState =
   | { readonly kind: 'nothing' }
-  | { readonly kind: 'loading' }
-  | { readonly kind: 'failed' }
-  | { readonly kind: 'places'; readonly text: string; readonly places: readonly PlaceSuggestion[] }
+  | { readonly kind: 'places'; readonly text: string; readonly places: ServerData<readonly PlaceSuggestion[]> }
   | { readonly kind: 'coordinates'; readonly typed: CoordinatesParseResult }
 
 const typingPauseMs = 300
@@ -48,11 +35,10 @@ export class PlaceSearchBloc {
     /** Places near this point are listed first. */
     private readonly getCenter: () => LocationCoordinates,
   ) {
-    // Aborts the previous request as soon as the text changes, not only when the next one is sent.
     const states = this.#queries.pipe(
       map(text => text.trim()),
       distinctUntilChanged(),
-      switchMap(text => (text === '' ? of(nothing) : timer(typingPauseMs).pipe(switchMap(() => this.#search(text))))),
+      switchMap(text => (text === '' ? of(nothing) : timer(typingPauseMs).pipe(map(() => this.#search(text))))),
     )
     this.#disposables.add(states.subscribe(state => this.#state.next(state)))
     this.#disposables.add(() => this.#placeRequest.abort())
@@ -64,30 +50,14 @@ export class PlaceSearchBloc {
     this.#queries.next(text)
   }
 
-  retry(): void {
-    this.#queries.next('')
-    this.#queries.next(this.#text.value)
-  }
-
-  readonly #search = (text: string): Observable<PlaceSearchState> => {
-    if (looksLikeCoordinates(text)) return of({ kind: 'coordinates', typed: parseCoordinates(text) })
-    if (text.length < 2) return of(nothing)
-    const results = new Observable<PlaceSearchState>(subscriber => {
-      const controller = new AbortController()
-      const places = this.cloud.send(suggestPlaces(text, this.#session, this.getCenter()), {
-        signal: controller.signal,
-      })
-      const subscription = from(places)
-        .pipe(map(places => ({ kind: 'places', text, places }) as const))
-        .subscribe(subscriber)
-      return () => {
-        subscription.unsubscribe()
-        controller.abort()
-      }
-    })
-    return merge(of<PlaceSearchState>({ kind: 'loading' }), results).pipe(
-      catchError(() => of({ kind: 'failed' } as const)),
+  readonly #search = (text: string): PlaceSearchState => {
+    if (looksLikeCoordinates(text)) return { kind: 'coordinates', typed: parseCoordinates(text) }
+    if (text.length < 2) return nothing
+    const places = new ServerData<readonly PlaceSuggestion[]>(
+      signal => this.cloud.send(suggestPlaces(text, this.#session, this.getCenter()), { signal }),
+      { freshForMs: Number.POSITIVE_INFINITY, endsWhenHidden: true },
     )
+    return { kind: 'places', text, places }
   }
 
   /**
