@@ -1,24 +1,12 @@
-import {
-  BehaviorSubject,
-  catchError,
-  combineLatest,
-  concat,
-  distinctUntilChanged,
-  EMPTY,
-  map,
-  Observable,
-  of,
-  Subject,
-  switchMap,
-} from 'rxjs'
+import { BehaviorSubject, combineLatest, distinctUntilChanged, EMPTY, map, switchMap } from 'rxjs'
 import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map_photo_counts'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { DisposableResources } from '../../kernel/disposables'
-import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
-import { isShallowEqual, type ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import { isShallowEqual, type Loadable, type ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -37,6 +25,8 @@ interface HeatMapState {
   readonly data: readonly HeatMapDataModel[] | undefined
 }
 
+type Counts = ServerData<readonly HeatMapDataModel[]>
+
 const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 
 /**
@@ -51,7 +41,9 @@ export class HeatMapBloc {
    * visible.
    */
   readonly failure: ObservableValue<string | undefined> = this.#failure
-  readonly #reloads = new Subject<void>()
+  readonly #counts = new BehaviorSubject<Counts | undefined>(undefined)
+  /** The counts in `state`, which stay up to date while a component watches them. Undefined if there are none to load. */
+  readonly counts: ObservableValue<Counts | undefined> = this.#counts
   readonly #disposables = new DisposableResources()
   /** IDs of the cameras and groups in the last filter, to detect a new selection. */
   #filteredIds = ''
@@ -101,11 +93,15 @@ export class HeatMapBloc {
       }),
     )
     const requests = combineLatest([isOn, filters.appliedFilter.pipe(), trailCameras])
-    // A change aborts the previous request, so that its response can't replace a newer result.
-    const results = requests.pipe(
-      switchMap(([isOn, { filter }, cameras]) => (isOn ? this.#load(filter, cameras) : EMPTY)),
+    this.#disposables.add(
+      requests.subscribe(([isOn, { filter }, cameras]) => {
+        this.#counts.value?.dispose()
+        this.#counts.next(isOn ? this.#createCounts(filter, cameras) : undefined)
+        void this.#counts.value?.load()
+      }),
     )
-    this.#disposables.add(results.subscribe(data => this.#update({ data, isLoading: false })))
+    const changes = this.#counts.pipe(switchMap(counts => counts?.changes ?? EMPTY))
+    this.#disposables.add(changes.subscribe(counts => this.#show(counts)))
   }
 
   /**
@@ -127,11 +123,6 @@ export class HeatMapBloc {
     this.#failure.next(undefined)
   }
 
-  /** Counts the photos again, since more may have arrived. If this fails, the previous counts stay. */
-  reload(): void {
-    this.#reloads.next()
-  }
-
   /** Makes a heat map for "today" show the new day after midnight. */
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
@@ -150,46 +141,34 @@ export class HeatMapBloc {
     return data
   }
 
-  #load(filter: FilterModel, cameras: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
+  #createCounts(filter: FilterModel, cameras: readonly AppCameraModel[]): Counts | undefined {
     const matching = cameras.filter(({ id }) => matchesCameras(filter, id))
     const countedCameras = matching.filter(isDeviceInHeatMap)
     const filteredIds = filteredIdsOf(filter)
     if (filteredIds !== this.#filteredIds) this.#hasNewSelection = filteredIds !== ''
     this.#filteredIds = filteredIds
     const hasSharedCameras = this.#reportShared(matching, filteredIds !== '')
-    if (countedCameras.length === 0 && hasSharedCameras) return of([])
     if (countedCameras.length === 0) {
-      this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
-      return of([])
+      if (!hasSharedCameras) this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
+      this.#update({ data: [], isLoading: false })
+      return undefined
     }
     const request = createGalleryFilterRequest({ ...forHeatMap(filter), cameras: countedCameras, groups: [] })
-    const counts = new Observable<readonly HeatMapDataModel[]>(subscriber => {
-      const controller = new AbortController()
-      this.#update({ isLoading: true })
-      this.cloud.send(getTrackerGroupsPerDevice(request), { signal: controller.signal }).then(
-        counted => {
-          subscriber.next(buildHeatMapData(countedCameras, counted))
-          subscriber.complete()
-        },
-        error => subscriber.error(error),
-      )
-      return () => controller.abort()
-    })
-    const firstCounts = counts.pipe(
-      catchError(error => {
-        const isPreparing = AppFailure.from(error).code === 'HeatMapUserCacheIsNotReady'
-        this.#state.next(off)
-        this.#failure.next(isPreparing ? texts.mapHeatMapIsPreparingMessage : texts.mapUnableLoadHeatMapMessage)
-        return EMPTY
-      }),
+    return new ServerData(async signal =>
+      buildHeatMapData(countedCameras, await this.cloud.send(getTrackerGroupsPerDevice(request), { signal })),
     )
-    const newerCounts = counts.pipe(
-      catchError(() => {
-        this.#update({ isLoading: false })
-        return EMPTY
-      }),
-    )
-    return concat(firstCounts, this.#reloads.pipe(switchMap(() => newerCounts)))
+  }
+
+  /** If the first load fails, switches the heat map off. Later, the previous counts stay. */
+  #show(counts: Loadable<readonly HeatMapDataModel[]>): void {
+    const { status, data } = counts
+    if (status !== 'failed' || data) {
+      this.#update({ isLoading: status === 'loading', ...(data && { data }) })
+      return
+    }
+    const isPreparing = counts.error.code === 'HeatMapUserCacheIsNotReady'
+    this.#state.next(off)
+    this.#failure.next(isPreparing ? texts.mapHeatMapIsPreparingMessage : texts.mapUnableLoadHeatMapMessage)
   }
 
   /**
@@ -212,6 +191,7 @@ export class HeatMapBloc {
 
   dispose(): void {
     this.#disposables.dispose()
+    this.#counts.value?.dispose()
   }
 }
 

@@ -1,6 +1,7 @@
 import { CameraOff } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDeviceList } from '../../domain/devices/use_device'
@@ -12,7 +13,6 @@ import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/heat_map_and_chart_filters'
@@ -84,7 +84,7 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, preferences, heatMap, handleLandTaps, handleHeatMapTaps],
   )
-  usePageVisibleEffect(() => heatMap.reload())
+  useServerDataUpdates(useObservableValue(heatMap.counts))
   const stopUpdatingMap = useCallback(() => {
     mapResources.current?.dispose()
     mapResources.current = undefined
