@@ -5,7 +5,7 @@ import { provideWhileSignedIn } from '../../../kernel/scope'
 import type { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { type WeatherDataContainer, WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 
@@ -46,7 +46,9 @@ export class CurrentWeatherIconBloc {
       filter(() => this.#isVisible.value),
     )
     disposables.add(
-      stops.subscribe(({ center }) => this.#weather.next(this.places.of(center, weatherReuseRadiusMeters))),
+      stops.subscribe(({ center }) =>
+        this.#weather.next(this.places.of(center, { toleranceMeters: weatherReuseRadiusMeters })),
+      ),
     )
     // The map may stay open for hours.
     const reloads = interval(reloadIntervalMs).pipe(
@@ -56,9 +58,14 @@ export class CurrentWeatherIconBloc {
     return disposables
   }
 
-  /** Loads the latest weather of exactly this place, and shows it on the map from now on. */
+  /**
+   * Loads the latest weather of exactly this place, and shows it on the map from now on. Until then, the previous weather
+   * stays if it's from nearby.
+   */
   reload(point: LocationCoordinates): void {
-    const weather = this.places.of(point)
+    const previous = this.#weather.value?.value.data
+    const isNearby = previous && getDistanceInMeters(previous.point, point) <= weatherReuseRadiusMeters
+    const weather = this.places.of(point, { initial: isNearby ? previous : undefined })
     this.#weather.next(weather)
     if (weather.value.status !== 'loading') void weather.reload()
   }

@@ -33,7 +33,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     return () => subscription.dispose()
   }, [bloc, map])
   const place = useObservableValue(bloc.weather)
-  const { data: latest, status } = useServerData(place, isVisible)
+  const { data: latest, status } = useServerData(place, { isNeeded: isVisible })
   // While the map moves, shows the previous weather only near its place.
   const isNearby = useObservableValue(
     map.view.cameraState,

@@ -47,7 +47,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     const timer = setTimeout(() => setHasStayed(true), loadDelayMs)
     return () => clearTimeout(timer)
   }, [])
-  const { data } = useServerData(place, hasStayed)
+  const { data } = useServerData(place, { isNeeded: hasStayed })
 
   const open = async () => {
     analytics.track('Map_Camera_Weather', getMapDeviceAnalyticsProperties(camera))

@@ -98,7 +98,7 @@ function setUp(periods: readonly WeatherPeriodHourlyModel[] = []) {
 
 const milesNorth = ({ lat, lon }: typeof here, miles: number) => ({ lat: lat + miles / 69, lon })
 
-it('loads each place for itself, and shows the weather from nearby until then', async () => {
+it('loads each place for itself', async () => {
   const { weather, requests, respond } = setUp()
   void weather.of(here).load()
   void weather.of(there).load()
@@ -107,14 +107,8 @@ it('loads each place for itself, and shows the weather from nearby until then', 
   await respond(there.lat, true)
   expect(weather.of(here).value).toMatchObject({ status: 'failed', data: undefined })
   expect(weather.of(there).value).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
-
-  const town = milesNorth(there, 40)
-  void weather.of(town).load()
-  expect(weather.of(town).value).toMatchObject({ status: 'loading', data: { point: there } })
-  await respond(town.lat, false)
-  expect(weather.of(town).value).toMatchObject({ status: 'failed', data: { point: there } })
-  // The weather of `there` is still shown in town, but this place is too far away for it.
-  expect(weather.of(milesNorth(town, 40)).value.data).toBeUndefined()
+  // The weather of another place would be wrong under a device's name.
+  expect(weather.of(milesNorth(there, 40)).value.data).toBeUndefined()
 })
 
 it('shares the weather of places that are close together', async () => {

@@ -53,15 +53,19 @@ export class WeatherUseCase {
   ) {}
 
   /**
-   * All weather data of a place, or of the nearest place within `toleranceMeters` that was requested before. Until they
-   * are loaded, they may be those of a place nearby.
+   * All weather data of a place, or of the nearest place within `toleranceMeters` that was requested before. Shows
+   * `initial` until the data of a new place have loaded.
    */
-  of(point: LocationCoordinates, toleranceMeters = resolutionMeters): ServerData<WeatherDataContainer> {
+  of(
+    point: LocationCoordinates,
+    {
+      toleranceMeters = resolutionMeters,
+      initial,
+    }: { readonly toleranceMeters?: number; readonly initial?: WeatherDataContainer | undefined } = {},
+  ): ServerData<WeatherDataContainer> {
     const distanceTo = (other: LocationCoordinates) => getDistanceInMeters(point, other)
     const [nearest] = [...this.#places].sort((one, other) => distanceTo(one.point) - distanceTo(other.point))
     if (nearest && distanceTo(nearest.point) <= toleranceMeters) return nearest.weather
-    const nearby = nearest?.weather.value.data
-    const initial = nearby && distanceTo(nearby.point) <= weatherReuseRadiusMeters ? nearby : undefined
     const weather: ServerData<WeatherDataContainer> = new ServerData(
       async signal => {
         const data = await this.#loadAll(point, signal)
