@@ -142,10 +142,7 @@ export class WebPushNotificationService extends PushNotificationService {
     // Without a channel, the user is signed out or in demo mode: show an empty inbox.
     if (!channel) return inbox.setCached([])
     const request = inbox.startRequest()
-    const messages = new Map(
-      (await this.services.cloud.send(getInboxMessages(channel))).map(message => [message.id, message]),
-    )
-    request.replaceAll([...messages.keys()], id => messages.get(id) as InboxMessageFromPushService)
+    request.replaceAll(await this.services.cloud.send(getInboxMessages(channel)))
     this.#cache(inbox)
   }
 

@@ -14,11 +14,7 @@ let list: OptimisticList<Device>
 /** Starts a request for the list. Returns a function that delivers the response. */
 function startListRequest(...devices: Device[]) {
   const request = list.startRequest()
-  return () =>
-    request.replaceAll(
-      devices.map(({ id }) => id),
-      key => devices.find(({ id }) => id === key) as Device,
-    )
+  return () => request.replaceAll(devices)
 }
 const listedDevices = () => list.records.value?.map(({ id, name, photos }) => `${id} ${name} ${photos}`)
 

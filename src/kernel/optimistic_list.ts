@@ -1,20 +1,22 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from './state'
 
+/** Creates a record from the server's response and the cached record. */
+type ToRecord<T> = (cached: T | undefined) => T
+
 /** Applies the response to one request. Local changes since the request started are newer and stay. */
 interface ListRequest<T> {
-  /**
-   * Replaces the list by one record for each key, in the order of `keys`. `toRecord` creates a record from the server's
-   * response and the cached record.
-   */
-  replaceAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T): void
+  /** Replaces the whole list. */
+  replaceAll(records: readonly T[]): void
+  /** Replaces the whole list by one record for each key. For records that keep details from the cached ones. */
+  mergeAll(toRecords: ReadonlyMap<string, ToRecord<T>>): void
   /** Merges some fields into existing records. Ignores keys that aren't in the list. */
   mergeFields(fields: ReadonlyMap<string, Partial<T>>): void
   /**
    * Sets one record, or removes it if `toRecord` is undefined because the server doesn't have it any more. Does nothing
    * if a later request for the whole list was answered first.
    */
-  put(key: string, toRecord: ((cached: T | undefined) => T) | undefined): void
+  put(key: string, toRecord: ToRecord<T> | undefined): void
 }
 
 /**
@@ -118,13 +120,15 @@ export class OptimisticList<T extends object> {
   startRequest(): ListRequest<T> {
     const requestedAt = ++this.#now
     const isOutdated = () => requestedAt < this.#lastAppliedRequest
+    const mergeAll = (toRecords: ReadonlyMap<string, ToRecord<T>>) => {
+      if (isOutdated()) return
+      this.#putAll(toRecords, requestedAt)
+      this.#lastAppliedRequest = requestedAt
+      this.#forgetBefore(requestedAt)
+    }
     return {
-      replaceAll: (keys, toRecord) => {
-        if (isOutdated()) return
-        this.#putAll(keys, toRecord, requestedAt)
-        this.#lastAppliedRequest = requestedAt
-        this.#forgetBefore(requestedAt)
-      },
+      replaceAll: records => mergeAll(new Map(records.map(record => [this.keyOf(record), () => record]))),
+      mergeAll,
       mergeFields: fields => {
         this.#publish(
           this.#all.map(record => {
@@ -156,21 +160,20 @@ export class OptimisticList<T extends object> {
     return this.#all.find(record => this.keyOf(record) === key)
   }
 
-  #putAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T, requestedAt: number): void {
+  #putAll(toRecords: ReadonlyMap<string, ToRecord<T>>, requestedAt: number): void {
     const isNewer = (at: number | undefined) => at !== undefined && at > requestedAt
     const cached = new Map(this.#all.map(record => [this.keyOf(record), record]))
-    const listed = keys
-      .filter(key => !isNewer(this.#removedAt.get(key)))
-      .map(key => {
+    const listed = [...toRecords]
+      .filter(([key]) => !isNewer(this.#removedAt.get(key)))
+      .map(([key, toRecord]) => {
         const previous = cached.get(key)
-        const record = this.#newest(key, toRecord(key, previous), previous, requestedAt)
+        const record = this.#newest(key, toRecord(previous), previous, requestedAt)
         if (previous && record !== previous) this.#recordChangedFields(key, changesOf(previous, record), requestedAt)
         return record
       })
-    const isListed = new Set(keys)
     const added = this.#all.filter(record => {
       const key = this.keyOf(record)
-      return !isListed.has(key) && isNewer(this.#addedAt.get(key))
+      return !toRecords.has(key) && isNewer(this.#addedAt.get(key))
     })
     const all = [...added, ...listed]
     this.#publish(isNewer(this.#orderedAt) ? this.#inOrder(all, [...cached.keys()]) : all)

@@ -25,7 +25,7 @@ const load = vi.fn(async (signal?: AbortSignal) => {
   const response = devices.cameras.startRequest()
   const ids = await listed
   if (ids instanceof AppFailure) throw ids
-  if (!signal?.aborted) response.replaceAll(ids, id => camera(id))
+  if (!signal?.aborted) response.replaceAll(ids.map(id => camera(id)))
 })
 const loadOne = vi.fn()
 const loadRecords = vi.fn()

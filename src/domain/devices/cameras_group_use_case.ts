@@ -123,8 +123,7 @@ export class CamerasGroupUseCase {
     const response = this.devices.groups.startRequest()
     const groups = await this.cloud.send(getGroups(), { signal })
     signal?.throwIfAborted()
-    const byId = new Map(groups.map(group => [String(group.id), group]))
-    response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
+    response.replaceAll(groups)
   }
 
   /**

@@ -175,8 +175,7 @@ export class CamerasUseCase {
     await restored
     signal?.throwIfAborted()
     const previous = cameras.records.value
-    const byId = new Map(devices.map(device => [idOf(device), device]))
-    response.replaceAll([...byId.keys()], (id, cached) => merge(byId.get(id) as CameraModel, cached))
+    response.mergeAll(new Map(devices.map(device => [idOf(device), cached => merge(device, cached)])))
     return { devices, previous, response }
   }
 

@@ -265,8 +265,7 @@ export class FeederProgramUseCase {
     const response = this.#list.startRequest()
     const programs = await this.cloud.send(apiCalls.getFeederPrograms(), { signal })
     signal.throwIfAborted()
-    const byId = new Map(programs.map(program => [String(program.id), program]))
-    response.replaceAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
+    response.replaceAll(programs)
   }
 }
 

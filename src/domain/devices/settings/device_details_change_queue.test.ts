@@ -66,12 +66,7 @@ function start() {
   const serverDevices = Object.entries(serverRecords).map(([id, record]) =>
     CameraModel.parse({ ...recordOf(id), ...record }),
   )
-  const load = () =>
-    devices.cameras
-      .startRequest()
-      .replaceAll(Object.keys(serverRecords), id =>
-        fromCameraModel(serverDevices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
-      )
+  const load = () => devices.cameras.startRequest().replaceAll(serverDevices.map(device => fromCameraModel(device)))
   load()
   const records = new DeviceDetailsChangeUseCase(cloud as never, devices)
   const stored = new QueuedDeviceChangesDbProvider(boxes)

@@ -54,10 +54,7 @@ it('sends only the cameras that change, and shows no change that the server has 
 it('shows a change until it is sent, even if the devices are reloaded meanwhile', async () => {
   const list = new OptimisticList<AppCameraModel>(({ id }) => id)
   list.setCached(cameras)
-  const reload = () => {
-    const previous = new Map(cameras.map(each => [each.id, each]))
-    list.startRequest().replaceAll([...previous.keys()], key => previous.get(key) ?? camera(key, false))
-  }
+  const reload = () => list.startRequest().replaceAll(cameras)
   const responses: (() => void)[] = []
   const send = () => new Promise<never>(resolve => responses.push(resolve as () => void))
   const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { request: new ServerData(async () => {}) })

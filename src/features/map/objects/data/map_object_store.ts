@@ -75,8 +75,7 @@ export class MapObjectStore<T extends MapObject> {
   startListRequest(isUnfiltered: boolean): (listed: readonly T[]) => void {
     const requests = (isUnfiltered ? [this.list, this.all] : [this.list]).map(list => list.startRequest())
     return listed => {
-      const byId = new Map(listed.map(object => [object.markerId, object]))
-      for (const request of requests) request.replaceAll([...byId.keys()], id => byId.get(id) as T)
+      for (const request of requests) request.replaceAll(listed)
     }
   }
 
