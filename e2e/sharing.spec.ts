@@ -170,6 +170,28 @@ test('lets the owner end the sharing of a device whose plan is paused', async ({
   await expect(device).toHaveCount(0)
 })
 
+test('drops a changed right that the user takes back, also if another phone then changes it', async ({
+  page,
+  localCloud,
+}) => {
+  const gate = await shareDevice(localCloud.url, 'Front Gate', accounts.ranch, accounts.cabin)
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('account_shared_access').tap()
+  await page.getByTestId('share_my_device|Front Gate').tap()
+  const hannah = page.getByRole('button', { name: 'hannah@example.com: Can' })
+  const save = page.getByRole('button', { name: 'Save' })
+  await hannah.tap()
+  await page.getByRole('menuitemradio', { name: 'Can view' }).tap()
+  await expect(save).toBeVisible()
+  await hannah.tap()
+  await page.getByRole('menuitemradio', { name: 'Can edit' }).tap()
+  await expect(save).toHaveCount(0)
+  await gate.setRights('ViewOnly')
+  await expect(hannah).toHaveAccessibleName(/Can view/)
+  await expect(save).toHaveCount(0)
+})
+
 test('hides the location from people with “Can view”, and closes a feeder’s page when it isn’t shared anymore', async ({
   page,
   localCloud,

@@ -22,7 +22,6 @@ import {
   SharedAccessBloc,
   type SharedCameraEmailModel,
   type UnsavedAccessRights,
-  updateUnsavedAccessRights,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
 import {
@@ -106,7 +105,9 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
                 accessRights: pending.get(camera.id)?.get(person.email) ?? person.accessRights,
               }}
               source={source}
-              onRights={rights => onPending(updateUnsavedAccessRights(pending, camera.id, person, rights))}
+              onRights={rights =>
+                onPending(new Map(pending).set(camera.id, new Map(pending.get(camera.id)).set(person.email, rights)))
+              }
             />
           ))}
           {hasRunningPlan(camera) && (

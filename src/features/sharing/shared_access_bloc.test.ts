@@ -8,7 +8,6 @@ import {
   getPeopleWithDeviceAccess,
   SharedAccessBloc,
   type UnsavedAccessRights,
-  updateUnsavedAccessRights,
 } from './shared_access_bloc'
 
 const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
@@ -96,9 +95,5 @@ it('doesn’t invite a person again who has lost the device before their rights 
 })
 
 it('drops a change that was reverted', () => {
-  const person = { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' } as const
-  const once = updateUnsavedAccessRights(new Map(), 'C1', person, 'fullRights')
-  expect(once.get('C1')?.get('a@x.com')).toBe('fullRights')
-  expect(updateUnsavedAccessRights(once, 'C1', person, 'viewOnly').size).toBe(0)
-  expect(updateUnsavedAccessRights(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
+  expect(getAccessRightsToSave(new Map([['C1', rightsOf('a@x.com', 'viewOnly')]]), [c1], states).size).toBe(0)
 })

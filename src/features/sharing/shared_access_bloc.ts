@@ -40,25 +40,6 @@ export function getPeopleWithDeviceAccess(
 }
 
 /**
- * Adds a person's changed right to the unsaved changes. If the person has this right already, removes their unsaved
- * change instead.
- */
-export function updateUnsavedAccessRights(
-  pending: UnsavedAccessRights,
-  id: string,
-  person: SharedCameraEmailModel,
-  rights: AccessRightsType,
-) {
-  const ofCamera = new Map(pending.get(id))
-  if (rights === person.accessRights) ofCamera.delete(person.email)
-  else ofCamera.set(person.email, rights)
-  const changed = new Map(pending)
-  if (ofCamera.size > 0) changed.set(id, ofCamera)
-  else changed.delete(id)
-  return changed as UnsavedAccessRights
-}
-
-/**
  * Returns the changes that still need to be saved. Leaves out people who already have the chosen rights. Also leaves
  * out people who no longer have the device, since saving their rights would invite them again.
  */

@@ -48,7 +48,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
   const [chosen, setChosen] = useState<UnsavedAccessRights>(new Map())
   const states = useObservableValue(bloc.states)
-  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], states)
+  const getUnsaved = (rights: UnsavedAccessRights) =>
+    getAccessRightsToSave(rights, container.data?.cameras ?? [], states)
+  const pending = getUnsaved(chosen)
   useEffect(() => sharedDevices.watch(pollIntervalMs, () => bloc.request.load()), [bloc, sharedDevices])
 
   const saving = useSavingTracker()
@@ -124,7 +126,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
                         !each.isForeign && (hasRunningPlan(each) || getPeopleWithDeviceAccess(each, states).length > 0),
                     )}
                     pending={pending}
-                    onPending={setChosen}
+                    // Forget changes that the user has taken back. Otherwise, they would return when another phone
+                    // changes the same rights.
+                    onPending={rights => setChosen(getUnsaved(rights))}
                   />
                 ),
               },
