@@ -71,7 +71,6 @@ export class DeviceReplacementDataCopier {
 
   readonly #disposables = new DisposableResources()
   readonly #pollers = new Map<number, Poller>()
-  readonly #copying = new Set<string>()
   readonly #sendingDismissals = new Set<number>()
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
@@ -158,33 +157,18 @@ export class DeviceReplacementDataCopier {
     return 'again'
   }
 
+  /**
+   * Copies the settings and the location, unless that's done. Stores the results on the server for the user's other
+   * phones.
+   */
   async #copy(id: number, record: DeviceReplacementRecord): Promise<void> {
     const { newPhysicalDeviceIdentifier: newDevice, oldPhysicalDeviceIdentifier: oldDevice } = record
     if (!newDevice || !oldDevice) return
     const pair = { newDevice, oldDevice }
     const missing = (['settings', 'location'] as const).filter(part => record[flagNames[part]] === undefined)
     for (const part of missing) {
-      await this.#copyOnce(part, id, pair, () =>
-        part === 'settings' ? this.#copySettings(pair, id) : this.#copyLocation(pair),
-      )
-    }
-    if (missing.length === 0) return
-    // The old device's latest photos now belong to the new device, so reload both.
-    await Promise.all([newDevice, oldDevice].map(each => this.services.cameraList.refreshItem(each)))
-  }
-
-  /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
-  async #copyOnce(
-    part: CopiedDeviceDataKind,
-    id: number,
-    pair: OldAndNewDeviceIds,
-    copy: () => Promise<void>,
-  ): Promise<void> {
-    const key = `${part} ${id}`
-    if (this.#copying.has(key)) return
-    this.#copying.add(key)
-    try {
-      const isDone = await copy().then(
+      const copying = part === 'settings' ? this.#copySettings(pair, id) : this.#copyLocation(pair)
+      const isDone = await copying.then(
         () => true,
         error => {
           // After a connection failure, don't store a result. The next poll then tries to copy the data again.
@@ -194,9 +178,10 @@ export class DeviceReplacementDataCopier {
         },
       )
       await this.setFlag(part, pair, isDone)
-    } finally {
-      this.#copying.delete(key)
     }
+    if (missing.length === 0) return
+    // The old device's latest photos now belong to the new device, so reload both.
+    await Promise.all([newDevice, oldDevice].map(each => this.services.cameraList.refreshItem(each)))
   }
 
   async #copyLocation({ newDevice, oldDevice }: OldAndNewDeviceIds): Promise<void> {
