@@ -113,7 +113,7 @@ export class ActivationUseCase {
     // Browsers suspend pages in the background, so poll as soon as the app is back.
     this.#disposables.add(
       services.lifeCycle.state.subscribe(state => {
-        if (state === 'resumed' && this.#poller.isRunning && !this.#isPolling) this.#pollNow()
+        if (state === 'resumed' && this.#poller.isRunning) this.#pollNow()
       }),
     )
   }
@@ -138,13 +138,13 @@ export class ActivationUseCase {
   confirmPreparation(): void {
     this.services.prepared.add(this.device.physicalDeviceIdentifier)
     this.#update({ isPrepared: true })
-    this.#pollUnlessPolling()
+    this.#pollNow()
   }
 
   chooseBattery(type: BatteryType): void {
     this.#batteryType = type
     this.#update({ hasBattery: true })
-    this.#pollUnlessPolling()
+    this.#pollNow()
   }
 
   dispose(): void {
@@ -155,11 +155,8 @@ export class ActivationUseCase {
    * Polls immediately. While another poll is in progress, waits for the next regular poll instead, so that no request
    * is sent twice.
    */
-  #pollUnlessPolling(): void {
-    if (!this.#isPolling) this.#pollNow()
-  }
-
   #pollNow(): void {
+    if (this.#isPolling) return
     this.#poller.dispose()
     this.#poller.start('now')
   }
