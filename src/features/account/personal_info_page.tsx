@@ -55,30 +55,29 @@ export default function PersonalInfoPage({ close }: PageProps) {
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
   const shown = { ...saved, ...edited }
-  const changed = { name: shown.name.trim(), lastName: shown.lastName.trim(), mobilePhone: shown.mobilePhone }
+  const [name, lastName] = [shown.name.trim(), shown.lastName.trim()]
+  const changes = {
+    ...(name !== saved.name && { name }),
+    ...(lastName !== saved.lastName && { lastName }),
+    ...(shown.mobilePhone !== saved.mobilePhone && { mobilePhone: shown.mobilePhone || null }),
+  }
+  const hasChanges = data !== undefined && Object.keys(changes).length > 0
   const problems = { name: problemOf(shown.name, saved.name), lastName: problemOf(shown.lastName, saved.lastName) }
   const isPhoneWrong = shown.mobilePhone !== '' && edited.mobilePhone !== undefined && phoneProblem !== undefined
   const isValid = !problems.name && !problems.lastName && !isPhoneWrong
-  const hasChanges =
-    data !== undefined && Object.entries(saved).some(([field, value]) => value !== changed[field as keyof EditedFields])
 
   const save = async (event: 'Personal Info_Save' | 'Personal Info_Back_Save') => {
     if (!isValid) return showMissing()
     analytics.track(event)
     const messages = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
-    const changes = {
-      ...(changed.name !== saved.name && { name: changed.name }),
-      ...(changed.lastName !== saved.lastName && { lastName: changed.lastName }),
-      ...(changed.mobilePhone !== saved.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
-    }
-    const update = saving.track(changed, profiles.updateProfile(changes))
+    const update = saving.track(changes, profiles.updateProfile(changes))
     if (!(await feedback.change(update, messages, { showsSuccess: true }))) return
     void analytics.updateUserProperties()
     close()
   }
   usePageLeaveGuard(async () => {
     analytics.track('Personal Info_Back')
-    if (!hasChanges || saving.isSaving(changed)) return true
+    if (!hasChanges || saving.isSaving(changes)) return true
     const choice = await feedback.dialog(UnsavedChangesDialog, undefined, { closesOnOutsideTap: false })
     if (choice === 'save') await save(backEvents.save)
     else analytics.track(choice ? backEvents.leave : 'Personal Info_Back_Cancel')
