@@ -104,12 +104,22 @@ export default function EditLocationPage({
   })
 
   /** Saves the location or direction. Closes the page, unless saving fails or another step follows. */
-  const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
+  const confirm = async () => {
+    if (isCenterGuessed()) {
+      feedback.clearMessage()
+      feedback.showMessage(texts.mapEditLocationHint, { staticText: true })
+      return
+    }
     if (!map || isSaving) return
     feedback.clearMessage()
     setIsSaving(true)
     try {
-      const result = await work(map)
+      const center = moveAwayFromDefaultLocation(map.view.cameraState.value.center)
+      if (isPlacing) {
+        reports.trackSetupStep('locationConfirmed')
+        reports.trackStep('next')
+      }
+      const result = await (isPlacing ? bloc.confirmLocation(center) : bloc.confirmDirection(center))
       reports.saved(true, step)
       if (result) close(result)
     } catch (error) {
@@ -117,20 +127,6 @@ export default function EditLocationPage({
       feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
-  }
-  const confirm = async () => {
-    if (isCenterGuessed()) {
-      feedback.clearMessage()
-      feedback.showMessage(texts.mapEditLocationHint, { staticText: true })
-      return
-    }
-    await finish(({ view }) => {
-      const center = moveAwayFromDefaultLocation(view.cameraState.value.center)
-      if (!isPlacing) return bloc.confirmDirection(center)
-      reports.trackSetupStep('locationConfirmed')
-      reports.trackStep('next')
-      return bloc.confirmLocation(center)
-    })
   }
   const openLayers = async () => {
     reports.trackStep('openLayers')

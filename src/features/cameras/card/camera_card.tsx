@@ -48,7 +48,8 @@ interface CameraCardProps {
   readonly isExpanded: boolean
   /** Called when the user taps the card, before the device's page opens. */
   readonly onOpen: (camera: AppCameraModel) => void
-  readonly onExpand: (camera: AppCameraModel) => void
+  /** Called when the user expands or collapses the card. */
+  readonly onExpand: (camera: AppCameraModel, wasExpanded: boolean) => void
   readonly onImageExpired: () => void
 }
 
@@ -117,7 +118,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             icon={ChevronDown}
             className={styles.expand}
             aria-expanded={isExpanded}
-            onClick={() => onExpand(camera)}
+            onClick={() => onExpand(camera, isExpanded)}
             {...getTestIdAttributes(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
             aria-label={(details.weather && layout === 'list'
               ? weatherStationReadingTexts

@@ -149,18 +149,15 @@ export function CameraList(props: CameraListProps) {
   }, [virtualizer, opened, getMinHeightPx])
   const justOpened = useRef<string>(undefined)
   const expand = useCallback(
-    (camera: AppCameraModel) => {
+    (camera: AppCameraModel, wasExpanded: boolean) => {
       const { id } = camera
-      const isListed = (choice: typeof expandedDeviceCardsPreference) => preferences.of(choice).value.includes(id)
-      const isOpen =
-        isListed(expandedDeviceCardsPreference) || (id === openId && !isListed(collapsedDeviceCardsPreference))
-      justOpened.current = isOpen ? undefined : id
+      justOpened.current = wasExpanded ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      preferences.change(expandedDeviceCardsPreference, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      preferences.change(collapsedDeviceCardsPreference, ids => (isOpen ? [...without(ids), id] : without(ids)))
-      analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
+      preferences.change(expandedDeviceCardsPreference, ids => (wasExpanded ? without(ids) : [...without(ids), id]))
+      preferences.change(collapsedDeviceCardsPreference, ids => (wasExpanded ? [...without(ids), id] : without(ids)))
+      analytics.track(wasExpanded ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
-    [preferences, analytics, openId],
+    [preferences, analytics],
   )
   // Scroll if the details of a card that was just expanded are below the edge of the screen.
   useEffect(() => {
