@@ -7,6 +7,7 @@ import {
   markerTypes,
 } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
+import { sortByName } from '../../../utils/text'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ChoiceChip } from '../../../widgets/filters/filter_chip'
 import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
@@ -31,8 +32,6 @@ interface ChosenKind {
 
 const groupTexts: Readonly<Record<string, string>> = texts.groups
 const minSearchLength = 2
-const sortByName = (subtypes: readonly string[]) =>
-  subtypes.toSorted((one, other) => getMarkerKindName(one).localeCompare(getMarkerKindName(other)))
 
 /** Searchable list of all kinds of markers. Resolves to the kind that the user chooses. */
 export default function AllMarkerKindsSheet({ argument, close }: DialogProps<AllKindsArgument, ChosenKind>) {
@@ -44,7 +43,7 @@ export default function AllMarkerKindsSheet({ argument, close }: DialogProps<All
   const matchesQuery = (key: string) =>
     query.length < minSearchLength || [key, getMarkerKindName(key)].some(name => name.toLowerCase().includes(query))
   const groups = Object.entries(markerSubtypeKeys(type))
-    .map(([group, keys]) => ({ group, keys: sortByName(keys.filter(matchesQuery)) }))
+    .map(([group, keys]) => ({ group, keys: sortByName(keys.filter(matchesQuery), getMarkerKindName) }))
     .filter(({ keys }) => keys.length > 0)
   const choose = (subtype: string) =>
     close({ subtype, type: type === 'all' ? getMarkerTypeOfSubtype(subtype) : type, isFromAll: type === 'all' })
