@@ -23,7 +23,7 @@ async function openMap(browserPage: Page, style: 'none' | 'hybrid' = 'none'): Pr
 
 /** The IDs of the objects at a point on the screen, topmost first. */
 const idsAt = (browserPage: Page, x: number, y: number, layers: readonly string[]) =>
-  browserPage.evaluate(({ x, y, layers }) => map.view.featuresAt({ x, y }, layers).map(({ id }) => String(id)), {
+  browserPage.evaluate(({ x, y, layers }) => map.view.renderedFeatures(layers, { x, y }).map(({ id }) => String(id)), {
     x,
     y,
     layers,

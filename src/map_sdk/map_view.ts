@@ -66,7 +66,6 @@ export interface MapMoveOptions {
   readonly zoom?: number | undefined
   readonly bearing?: number | undefined
   readonly topPadding?: number | undefined
-  readonly leftPadding?: number | undefined
   readonly bottomPadding?: number | undefined
   readonly isAnimated?: boolean
 }
@@ -87,10 +86,9 @@ export interface MapTap {
 }
 
 interface GesturesSettingsModel {
+  /** Whether the user can rotate and tilt the map. */
   readonly rotate: boolean
-  readonly scroll: boolean
-  readonly zoom: boolean
-  readonly tilt: boolean
+  readonly scroll?: boolean
 }
 
 interface ZoomRange {
@@ -198,30 +196,15 @@ export class MapView {
     map.on('error', ({ error }) => reportError('map', shortenUrls(error)))
   }
 
-  moveCamera({
-    point,
-    zoom,
-    bearing,
-    topPadding,
-    leftPadding,
-    bottomPadding,
-    isAnimated = false,
-  }: MapMoveOptions): void {
-    const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
-    this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
+  moveCamera({ point, zoom, bearing, topPadding, bottomPadding, isAnimated = false }: MapMoveOptions): void {
+    const { top, bottom } = this.#padding
+    this.#padding = { ...this.#padding, top: topPadding ?? top, bottom: bottomPadding ?? bottom }
+    // This move interrupts a running animation. Where it changes nothing itself, it goes to the animation's target, which
+    // the map would otherwise never reach.
     const from = this.destination
     const target = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
-    // If an animation is running, this move interrupts it. So the move also includes the target values of the
-    // animation. Otherwise the map would never reach them.
-    const isAnimating = this.#animationTarget !== undefined
     this.#isStartingMove = true
-    this.#map.easeTo({
-      ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
-      ...((zoom !== undefined || isAnimating) && { zoom: target.zoom }),
-      ...((bearing !== undefined || isAnimating) && { bearing: target.bearing }),
-      padding: this.#padding,
-      animate: isAnimated,
-    })
+    this.#map.easeTo({ ...target, padding: this.#padding, animate: isAnimated })
     this.#isStartingMove = false
     // Only an animation has a target. The map may also be moving under the user's fingers, and the next move would undo
     // their zoom. This has to come after `easeTo`, which ends the previous animation and thereby clears the target.
@@ -233,10 +216,10 @@ export class MapView {
    * the padding. Otherwise, the map would jump.
    */
   #applyPadding(): void {
-    const { top, right, bottom, left } = this.#padding
+    const { top, bottom } = this.#padding
     if (isDeepEqual(this.#map.getPadding(), this.#padding)) return
     const { width, height } = this.size
-    const { lon, lat } = this.pointAt({ x: (left + width - right) / 2, y: (top + height - bottom) / 2 })
+    const { lon, lat } = this.pointAt({ x: width / 2, y: (top + height - bottom) / 2 })
     this.#map.jumpTo({ center: [lon, lat], padding: this.#padding })
   }
 
@@ -250,7 +233,7 @@ export class MapView {
 
   /** The current viewport or, during an animation, the one at its end. */
   get destination(): MapViewport {
-    return this.#animationTarget ?? this.cameraState.value
+    return this.#animationTarget ?? cameraOf(this.#map)
   }
 
   /** Moves the map temporarily, for example while a card is open. `moveBack` returns to the previous view. */
@@ -336,14 +319,9 @@ export class MapView {
     return [...new Map(found.map(feature => [feature.id ?? feature, feature])).values()]
   }
 
-  /** Returns what is exactly at this point, topmost first. */
-  featuresAt(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
-    return this.renderedFeatures(layers, place)
-  }
-
   /** Returns what a tap may refer to: what is directly under it or, for an inexact tap, everything near it. */
   featuresFor({ screen, isExact }: MapTap, layers: readonly string[]): MapGeoJSONFeature[] {
-    return isExact ? this.featuresAt(screen, layers) : this.#featuresNear(screen, layers)
+    return isExact ? this.renderedFeatures(layers, screen) : this.#featuresNear(screen, layers)
   }
 
   /** Returns the features near a point, the nearest one first. */
@@ -378,17 +356,12 @@ export class MapView {
     this.#map.setMinZoom(minZoom)
   }
 
-  setGestures({ rotate, scroll, zoom, tilt }: Partial<GesturesSettingsModel>): void {
-    const { dragPan, dragRotate, touchZoomRotate, touchPitch, scrollZoom, doubleClickZoom } = this.#map
-    if (scroll !== undefined) setEnabled(dragPan, scroll)
-    if (tilt !== undefined) setEnabled(touchPitch, tilt)
-    if (zoom !== undefined)
-      for (const handler of [touchZoomRotate, scrollZoom, doubleClickZoom]) setEnabled(handler, zoom)
-    if (rotate !== undefined) {
-      setEnabled(dragRotate, rotate)
-      if (rotate) touchZoomRotate.enableRotation()
-      else touchZoomRotate.disableRotation()
-    }
+  setGestures({ rotate, scroll = true }: GesturesSettingsModel): void {
+    const { dragPan, dragRotate, touchZoomRotate, touchPitch } = this.#map
+    for (const handler of [dragRotate, touchPitch]) setEnabled(handler, rotate)
+    if (rotate) touchZoomRotate.enableRotation()
+    else touchZoomRotate.disableRotation()
+    setEnabled(dragPan, scroll)
   }
 
   /**

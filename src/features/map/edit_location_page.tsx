@@ -265,7 +265,7 @@ function EditorMap({ start, styleBloc, onMap }: EditorMapProps) {
     const unit = preferences.of(measurementUnit)
     drawnLayers.current = syncMapWithSelectedLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
-    map.view.setGestures({ rotate: false, tilt: false })
+    map.view.setGestures({ rotate: false })
     onMap(map)
   }
   const close = () => {

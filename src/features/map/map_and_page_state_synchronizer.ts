@@ -195,7 +195,7 @@ export class MapAndPageStateSynchronizer {
     if (previous === 'none' && current === 'currentLocation' && point) view.moveCamera({ point, zoom: closeZoom })
     const isTurning = current === 'compass'
     if (isTurning === (previous === 'compass')) return
-    view.setGestures({ rotate: !isTurning, scroll: !isTurning, tilt: !isTurning })
+    view.setGestures({ rotate: !isTurning, scroll: !isTurning })
     if (isTurning) {
       const currentPosition = point ?? view.cameraState.value.center
       this.#moveToCompassPosition(currentPosition)

@@ -50,7 +50,7 @@ export default function PickCameraPage({
     )
     if (pins) pins.onCameraTap = ({ id }) => setPickedId(id)
     opened.onMapTap = () => setPickedId(undefined)
-    view.setGestures({ rotate: false, tilt: false })
+    view.setGestures({ rotate: false })
     view.fitToPoints(places, marginPx)
     view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
     setMap(opened)

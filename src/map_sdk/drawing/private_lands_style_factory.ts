@@ -69,7 +69,7 @@ export class PrivateLandsStyleFactory extends LandInfoMapStyleFactory {
 
   override onTap(tap: MapTap): boolean {
     const [parcel] = this.isShown
-      ? this.view.featuresAt(tap.screen, [selectableLayerId, `${selectableLayerId}_ca`])
+      ? this.view.renderedFeatures([selectableLayerId, `${selectableLayerId}_ca`], tap.screen)
       : []
     if (!parcel || !super.onTap(tap)) return false
     this.#select(parcel.geometry)
