@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useReducer, useRef, useState } from 'react'
+import { type EffectCallback, type ReactNode, useEffect, useReducer, useRef, useState } from 'react'
 import { reportError } from '../kernel/error_reporting'
 import { useObservableValue } from '../kernel/state'
 import type { ConfigModel } from './initial_map_configuration'
@@ -11,29 +11,31 @@ import { mapWidgetTexts } from './map_widget_texts'
 interface MapWidgetProps {
   /** Initial configuration. Changes after the map has opened have no effect. */
   readonly configuration: ConfigModel
-  readonly onMapReady: (controller: MapController) => void
-  /** Called before the map is closed. `onMapReady` may be called again with a new map, so stop using the previous one. */
-  readonly onMapClosed?: () => void
+  /**
+   * Called when the first map style is loaded. May return a function that is called before this map closes, like the
+   * cleanup of an effect.
+   */
+  readonly onMapReady: (controller: MapController) => ReturnType<EffectCallback>
   /** Content that is shown over the map. */
   readonly children?: ReactNode
 }
 
 /**
- * A map for any page. Calls `onMapReady` when the first map style is loaded. Opens the map again if the phone has taken
- * its graphics context away.
+ * A map for any page. If the phone takes the map's graphics context away, the map closes, and `onMapReady` is called with
+ * a new one.
  */
-export function MapWidget({ configuration, onMapReady, onMapClosed, children }: MapWidgetProps) {
+export function MapWidget({ configuration, onMapReady, children }: MapWidgetProps) {
   const container = useRef<HTMLDivElement>(null)
   /** Null if the phone can't show maps, for example without WebGL. */
   const [controller, setController] = useState<MapController | null>()
-  const opening = useRef({ configuration, onMapReady, onMapClosed })
+  const opening = useRef({ configuration, onMapReady })
   const lostView = useRef<MapViewport>(undefined)
   const [reopenCount, reopen] = useReducer((count: number) => count + 1, 0)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: opens the map again when `reopenCount` changes
   useEffect(() => {
     if (!container.current) return
-    const { configuration, onMapReady, onMapClosed } = opening.current
+    const { configuration, onMapReady } = opening.current
     const view = lostView.current
     lostView.current = undefined
     const opened = tryToOpen(container.current, { ...configuration, point: view?.center ?? configuration.point })
@@ -41,9 +43,12 @@ export function MapWidget({ configuration, onMapReady, onMapClosed, children }: 
     if (!opened) return
     if (view) opened.view.moveCamera({ zoom: view.zoom, bearing: view.bearing })
     let isOpen = true
-    void opened.ready.then(() => isOpen && onMapReady(opened))
+    let cleanUp: ReturnType<EffectCallback>
+    void opened.ready.then(() => {
+      if (isOpen) cleanUp = onMapReady(opened)
+    })
     const close = () => {
-      if (isOpen) onMapClosed?.()
+      if (isOpen) cleanUp?.()
       isOpen = false
     }
     const lossSubscription = opened.view.contextLoss.subscribe(() => {

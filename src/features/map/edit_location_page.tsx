@@ -1,5 +1,5 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
@@ -9,7 +9,6 @@ import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_
 import { useClosePageWithDevice } from '../../domain/devices/use_device'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
@@ -260,20 +259,18 @@ function EditorMap({ start, styleBloc, onMap }: EditorMapProps) {
     point: start ?? location.location.value ?? defaultDeviceCoordinates,
     style: styleBloc.layers.value.style,
   }))
-  const drawnLayers = useRef<DisposableResources>(undefined)
   const open = (map: MapController) => {
     const unit = preferences.of(measurementUnit)
-    drawnLayers.current = syncMapWithSelectedLayers(map, styleBloc.layers, unit)
+    const drawnLayers = syncMapWithSelectedLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false })
     onMap(map)
+    return () => {
+      drawnLayers.dispose()
+      onMap(undefined)
+    }
   }
-  const close = () => {
-    drawnLayers.current?.dispose()
-    drawnLayers.current = undefined
-    onMap(undefined)
-  }
-  return <MapWidget configuration={configuration} onMapReady={open} onMapClosed={close} />
+  return <MapWidget configuration={configuration} onMapReady={open} />
 }
 
 interface LocateButtonProps {

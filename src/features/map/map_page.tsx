@@ -1,5 +1,5 @@
 import { CameraOff } from 'lucide-react'
-import { useCallback, useRef, useState } from 'react'
+import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -67,29 +67,23 @@ export default function MapPage(_: PageProps<Argument>) {
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const isCovered = hasNothingToShow(useDeviceList())
-  const mapResources = useRef<DisposableResources>(undefined)
   const handleLandTaps = useShowLandInfoOnTap()
   const handleHeatMapTaps = useHeatMapTaps()
 
-  const open = useCallback(
-    (opened: MapController) => {
-      const resources = new DisposableResources()
-      const unit = preferences.of(measurementUnit)
-      resources.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
-      resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
-      handleLandTaps(opened)
-      resources.add(handleHeatMapTaps(opened))
-      mapResources.current = resources
-      setMap(opened)
-    },
-    [bloc, styleBloc, location, preferences, heatMap, handleLandTaps, handleHeatMapTaps],
-  )
+  const open = (opened: MapController) => {
+    const resources = new DisposableResources()
+    const unit = preferences.of(measurementUnit)
+    resources.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
+    resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
+    handleLandTaps(opened)
+    resources.add(handleHeatMapTaps(opened))
+    setMap(opened)
+    return () => {
+      resources.dispose()
+      setMap(undefined)
+    }
+  }
   useServerDataUpdates(useObservableValue(heatMap.counts))
-  const stopUpdatingMap = useCallback(() => {
-    mapResources.current?.dispose()
-    mapResources.current = undefined
-    setMap(undefined)
-  }, [])
 
   return (
     <main className={styles.page}>
@@ -99,7 +93,7 @@ export default function MapPage(_: PageProps<Argument>) {
         {/* While the map is covered, keyboards and screen readers can't reach it either. */}
         <div className={styles.map} inert={isCovered}>
           {map && <ScreenReaderDeviceList map={map} />}
-          <MapWidget configuration={configuration} onMapReady={open} onMapClosed={stopUpdatingMap} />
+          <MapWidget configuration={configuration} onMapReady={open} />
           {map && <MapControls map={map} />}
           <DeviceCardsSheet />
         </div>

@@ -54,6 +54,7 @@ export default function PickCameraPage({
     view.fitToPoints(places, marginPx)
     view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
     setMap(opened)
+    return () => setMap(undefined)
   }
   useEffect(() => {
     const pins = map?.getFeature(CameraFactory)
@@ -83,7 +84,7 @@ export default function PickCameraPage({
         {map && (
           <ScreenReaderButtonList label={texts.cameras} objects={cameras.map(toListedObject)} onChoose={setPickedId} />
         )}
-        <MapWidget configuration={configuration} onMapReady={open} onMapClosed={() => setMap(undefined)} />
+        <MapWidget configuration={configuration} onMapReady={open} />
       </div>
     </PageFrame>
   )

@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { createLazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
@@ -23,54 +22,51 @@ export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CameraMapBloc)
   const rememberPlace = useMapExitDetector()
-  return useCallback(
-    map => {
-      let taps = 0
-      /** Shows the land at the tapped point. Resolves to false if the user has tapped somewhere else meanwhile. */
-      const show = async (
-        title: string,
-        point: LocationCoordinates,
-        loadLands: () => Promise<readonly LandParcelDetails[]>,
-      ) => {
-        bloc.select(undefined)
-        // Removes the message about the previous place.
-        feedback.clearMessage()
-        const isStillHere = rememberPlace()
-        const tap = ++taps
-        const firstLoad = loadLands()
-        // If an empty result arrives quickly, show a short message instead of a sheet.
-        const quickResult = await Promise.race([firstLoad.catch(() => undefined), new Promise<undefined>(wait)])
-        if (tap !== taps) return false
-        if (!isStillHere()) return true
-        if (quickResult?.length === 0) {
-          feedback.showMessage(texts.mapNothingFoundAtThatLocation, { staticText: true })
-          return true
-        }
-        let pendingLoad: typeof firstLoad | undefined = firstLoad
-        const load = () => {
-          const result = pendingLoad ?? loadLands()
-          pendingLoad = undefined
-          return result
-        }
-        await feedback.sheet(LandSheet, { title, point, load })
+  return map => {
+    let taps = 0
+    /** Shows the land at the tapped point. Resolves to false if the user has tapped somewhere else meanwhile. */
+    const show = async (
+      title: string,
+      point: LocationCoordinates,
+      loadLands: () => Promise<readonly LandParcelDetails[]>,
+    ) => {
+      bloc.select(undefined)
+      // Removes the message about the previous place.
+      feedback.clearMessage()
+      const isStillHere = rememberPlace()
+      const tap = ++taps
+      const firstLoad = loadLands()
+      // If an empty result arrives quickly, show a short message instead of a sheet.
+      const quickResult = await Promise.race([firstLoad.catch(() => undefined), new Promise<undefined>(wait)])
+      if (tap !== taps) return false
+      if (!isStillHere()) return true
+      if (quickResult?.length === 0) {
+        feedback.showMessage(texts.mapNothingFoundAtThatLocation, { staticText: true })
         return true
       }
-      const hunting = map.getFeature(HuntingLandsStyleFactory)
-      if (hunting)
-        hunting.onLandTap = point =>
-          void show(texts.land.hunting, point, () => landParcelDetailsLoaders.hunting(hunting, point))
-      const publicLand = map.getFeature(PublicLandsStyleFactory)
-      if (publicLand)
-        publicLand.onLandTap = point =>
-          void show(texts.land.public, point, () => landParcelDetailsLoaders.public(publicLand, point))
-      const parcels = map.getFeature(PrivateLandsStyleFactory)
-      if (parcels) {
-        parcels.onLandTap = async point => {
-          if (await show(texts.land.private, point, () => landParcelDetailsLoaders.private(parcels, point)))
-            parcels.clearSelection()
-        }
+      let pendingLoad: typeof firstLoad | undefined = firstLoad
+      const load = () => {
+        const result = pendingLoad ?? loadLands()
+        pendingLoad = undefined
+        return result
       }
-    },
-    [feedback, bloc, rememberPlace],
-  )
+      await feedback.sheet(LandSheet, { title, point, load })
+      return true
+    }
+    const hunting = map.getFeature(HuntingLandsStyleFactory)
+    if (hunting)
+      hunting.onLandTap = point =>
+        void show(texts.land.hunting, point, () => landParcelDetailsLoaders.hunting(hunting, point))
+    const publicLand = map.getFeature(PublicLandsStyleFactory)
+    if (publicLand)
+      publicLand.onLandTap = point =>
+        void show(texts.land.public, point, () => landParcelDetailsLoaders.public(publicLand, point))
+    const parcels = map.getFeature(PrivateLandsStyleFactory)
+    if (parcels) {
+      parcels.onLandTap = async point => {
+        if (await show(texts.land.private, point, () => landParcelDetailsLoaders.private(parcels, point)))
+          parcels.clearSelection()
+      }
+    }
+  }
 }
