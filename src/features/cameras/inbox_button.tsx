@@ -2,6 +2,7 @@ import { Bell } from 'lucide-react'
 import { hasUnreadMessages } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { useDependency, useRouter } from '../../kernel/page_context'
+import { preloadPage } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
@@ -18,7 +19,7 @@ export function InboxButton() {
       icon={Bell}
       className={isUnread ? styles.unread : undefined}
       aria-label={isUnread ? texts.unreadMessages : texts.messages}
-      onPointerDown={() => void messageCenterRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(messageCenterRoute)}
       onClick={() => void router.push(messageCenterRoute)}
       {...getTestIdAttributes(isUnread ? 'deviceList_notifications_unread' : 'deviceList_notifications')}
     />

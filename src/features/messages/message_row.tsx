@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import type { LocalMessageModel } from '../../domain/messages/local_message_model'
 import { useRouter } from '../../kernel/page_context'
+import { preloadPage } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { ArrowIcon, ReadMessage } from '../../widgets/icons/assets/message_center'
 import { Icon } from '../../widgets/icons/icon'
@@ -43,7 +44,7 @@ export function MessageRow({ message }: { readonly message: LocalMessageModel })
         type="button"
         className={styles.row}
         data-read={isRead}
-        onPointerDown={() => void messageDetailsRoute.load().catch(() => {})}
+        onPointerDown={() => preloadPage(messageDetailsRoute)}
         onClick={() => void router.push(messageDetailsRoute, { message })}
       >
         <span className={styles.dot}>{!isRead && <span role="img" aria-label={texts.unread} />}</span>

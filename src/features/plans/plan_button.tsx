@@ -1,6 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { useDependency, useRouter } from '../../kernel/page_context'
+import { preloadPage } from '../../kernel/route'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -56,7 +57,7 @@ export function FixPlanProblemButton({ camera }: { readonly camera: AppCameraMod
   return (
     <Button
       look="outlined"
-      onPointerDown={() => void (action === 'pay' ? cameraPlanInfoRoute : planChangeRoute).load().catch(() => {})}
+      onPointerDown={() => preloadPage(action === 'pay' ? cameraPlanInfoRoute : planChangeRoute)}
       onClick={open}
       {...getTestIdAttributes('deviceList_plan', { value: camera.name })}
       aria-label={texts.planActionOf(label, camera.name)}

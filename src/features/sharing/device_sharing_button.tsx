@@ -5,6 +5,7 @@ import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
+import { preloadPage } from '../../kernel/route'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Button } from '../../widgets/touch/button'
@@ -32,7 +33,7 @@ export function DeviceSharingButton({ camera }: { readonly camera: AppCameraMode
     <Button
       look="outlined"
       icon={Share2}
-      onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareDevicesRoute).load().catch(() => {})}
+      onPointerDown={() => preloadPage(count > 0 ? sharedAccessRoute : shareDevicesRoute)}
       onClick={open}
       {...getTestIdAttributes('deviceList_share', { value: name })}
       aria-label={texts.shareNamed(name, count)}

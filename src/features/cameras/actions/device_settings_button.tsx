@@ -4,6 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useActiveStatusEvents } from '../../../domain/devices/status_events/use_active_status_events'
 import { useDependency, useRouter } from '../../../kernel/page_context'
+import { preloadPage } from '../../../kernel/route'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
@@ -33,7 +34,7 @@ export function DeviceSettingsButton({ camera }: { readonly camera: AppCameraMod
     <Button
       look="outlined"
       // Loads the page while the finger is still on the button.
-      onPointerDown={() => void deviceSettingsRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(deviceSettingsRoute)}
       onClick={open}
       {...getTestIdAttributes('deviceList_settings', { value: name })}
       aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}

@@ -13,6 +13,7 @@ import {
 } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
+import { preloadPage } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
@@ -48,7 +49,7 @@ export function FeedNowButton({ camera }: FeederButtonProps) {
       look="outlined"
       icon={Wheat}
       isWorking={isFeeding}
-      onPointerDown={() => void feedNowRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(feedNowRoute)}
       onClick={() => void open()}
       {...getTestIdAttributes('deviceList_feed_now', { value: name })}
     >
@@ -67,7 +68,7 @@ export function RefillHopperButton({ camera }: FeederButtonProps) {
     <Button
       look="outlined"
       icon={HopperFull}
-      onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(fillHopperRoute)}
       onClick={() => void open()}
       {...getTestIdAttributes('deviceList_fill_hopper', { value: camera.name })}
     >
@@ -87,7 +88,7 @@ export function FeedUsageButton({ camera }: FeederButtonProps) {
     <Button
       look="outlined"
       icon={ChartColumn}
-      onPointerDown={() => void feedUsageRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(feedUsageRoute)}
       onClick={open}
       {...getTestIdAttributes('deviceList_feed_usage', { value: camera.name })}
     >
@@ -119,7 +120,7 @@ export function CalibrateHopperButton({ camera }: FeederButtonProps) {
     <Button
       look="filled"
       icon={Scale}
-      onPointerDown={() => void feederCalibrationRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(feederCalibrationRoute)}
       onClick={() => void open()}
       {...getTestIdAttributes('deviceList_calibrate', { value: name })}
     >

@@ -3,6 +3,7 @@ import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { hasPhotosBeingMovedAway } from '../../../domain/devices/replaced_devices'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
+import { preloadPage } from '../../../kernel/route'
 import type { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -64,7 +65,7 @@ export function ResumeDeviceSetupButton({ camera }: SetupButtonProps) {
   return (
     <Button
       look="outlined"
-      onPointerDown={() => void deviceActivationRoute.load().catch(() => {})}
+      onPointerDown={() => preloadPage(deviceActivationRoute)}
       onClick={() => resumeDeviceSetup(camera, { router, analytics, gatekeeper })}
       {...getTestIdAttributes('deviceList_activate', { value: camera.name })}
       aria-label={texts.of(label, camera.name)}
