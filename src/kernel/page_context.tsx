@@ -18,11 +18,16 @@ import { useObservableValue } from './state'
 export const DependencyScopeContext = createContext<DependencyScope | undefined>(undefined)
 export const PageStackEntryContext = createContext<PageStackEntry | undefined>(undefined)
 
+/** Returns the function that gets the instance of a class from the page's scope or an outer one. */
+export function useDependencyGetter(): DependencyGetter {
+  const scope = useContext(DependencyScopeContext)
+  if (!scope) throw new Error('The component is outside the app’s scope')
+  return scope.get
+}
+
 /** Returns the instance of a class from the page's scope or an outer one. */
 export function useDependency<T>(key: DependencyKey<T>): T {
-  const scope = useContext(DependencyScopeContext)
-  if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
-  return scope.get(key)
+  return useDependencyGetter()(key)
 }
 
 /** Provides a page's scope to components outside its element, such as its dialogs. */
@@ -51,11 +56,8 @@ function PageScopeProvider({ page, children }: { readonly page: PageStackEntry; 
  * this one. An effect would dispose it then, since React runs the cleanup functions of hidden pages.
  */
 export function useDisposable<T extends { dispose(): void }>(make: (get: DependencyGetter) => T): T {
-  const scope = useContext(DependencyScopeContext)
-  const [instance] = useState(() => {
-    if (!scope) throw new Error('An instance was asked for outside the app’s scope')
-    return make(scope.get)
-  })
+  const get = useDependencyGetter()
+  const [instance] = useState(() => make(get))
   useInsertionEffect(() => () => instance.dispose(), [instance])
   return instance
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { PhotoOrVideoRequestBloc } from '../../domain/devices/photo_or_video_requests/photo_or_video_request_bloc'
 import { DeviceDetailsChangeQueue } from '../../domain/devices/settings/device_details_change_queue'
 import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
@@ -6,7 +6,7 @@ import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UnsentMessageSender } from '../../domain/support_chat/unsent_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import { FocusRestorer } from '../../kernel/focus_restorer'
-import { DependencyScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
+import { useBackHandler, useDependencyGetter, useRouter } from '../../kernel/page_context'
 import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { DependencyScope } from '../../kernel/scope'
 import { useObservableValue } from '../../kernel/state'
@@ -46,13 +46,12 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
   // The back button returns to the first tab. On the first tab it leaves the app.
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
-  const scope = use(DependencyScopeContext)
+  const get = useDependencyGetter()
   const shownTab = useRef<HTMLDivElement>(null)
   const choose = (tab: TabBarItem) => {
-    if (!scope) return
-    if (tab.path !== path) return tab.open(scope.get)
+    if (tab.path !== path) return tab.open(get)
     // Never open the current tab again, since that would lose its state.
-    if (tab.onTapWhileOpen) tab.onTapWhileOpen(scope.get)
+    if (tab.onTapWhileOpen) tab.onTapWhileOpen(get)
     else scrollToTop(shownTab.current)
   }
   return (

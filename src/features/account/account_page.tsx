@@ -1,5 +1,4 @@
 import { CircleUserRound, EllipsisVertical, Info, LogOut } from 'lucide-react'
-import { use } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { useStoredServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -9,7 +8,7 @@ import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
+import { useDependency, useDependencyGetter, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -47,8 +46,8 @@ export default function AccountPage() {
   const askToLogOut = useLogOutQuestion()
   const gatekeeper = useDependency(Gatekeeper)
   useObservableValue(gatekeeper.flags)
-  const scope = use(DependencyScopeContext)
-  const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(gatekeeper, scope.get))
+  const get = useDependencyGetter()
+  const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || entry.isOffered(gatekeeper, get)
 
   const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
@@ -124,10 +123,10 @@ const useNoHint = () => undefined
 function Entry({ entry }: { readonly entry: AccountMenuEntry }) {
   const { name, icon, event, testId, useNote = useNoHint, open } = entry
   const analytics = useDependency(AnalyticsUseCase)
-  const scope = use(DependencyScopeContext)
+  const get = useDependencyGetter()
   const choose = () => {
     if (event) analytics.track(event)
-    if (scope) open(scope.get)
+    open(get)
   }
   return <LinkRow icon={icon} name={name} hint={useNote()} onOpen={choose} testId={testId} />
 }

@@ -1,7 +1,6 @@
 import { MessageCircle } from 'lucide-react'
-import { use } from 'react'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { DependencyScopeContext } from '../../kernel/page_context'
+import { useDependencyGetter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
@@ -9,14 +8,14 @@ import { camerasTexts as texts } from './cameras_texts'
 
 /** Opens the support chat. The button is in the app bar, since a floating one would cover the buttons of the cards. */
 export function SupportChatButton() {
-  const scope = use(DependencyScopeContext)
+  const get = useDependencyGetter()
   const isOffered = useFeatureFlag('supportChatbot')
   if (!isOffered) return null
   return (
     <IconButton
       icon={MessageCircle}
       aria-label={texts.supportChat}
-      onClick={() => scope && openSupportChat(scope.get)}
+      onClick={() => openSupportChat(get)}
       {...getTestIdAttributes('deviceList_support_chat')}
     />
   )

@@ -1,4 +1,3 @@
-import { useContext } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
@@ -7,7 +6,7 @@ import { isLinkThatOpensApp, notificationUrlScheme } from '../../domain/home/dee
 import { type MessageLinkTarget, parseMessageLink } from '../../domain/messages/local_message_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { DependencyScopeContext } from '../../kernel/page_context'
+import { useDependencyGetter } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import type { DependencyGetter } from '../../kernel/scope'
 import { openDeepLinkFromMessage } from '../../platform/incoming_links'
@@ -17,14 +16,13 @@ import { deviceSettingsRoute } from '../settings/settings_routes'
 
 /** Returns a function that opens a link of a message, within the app or outside of it. */
 export function useMessageLinkOpener(): (address: string) => void {
-  const scope = useContext(DependencyScopeContext)
+  const get = useDependencyGetter()
   return address => {
-    if (!scope) return
-    const link = parseMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
-    if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
+    const link = parseMessageLink(address, get(Gatekeeper).isOn('oldFileManagerApi'))
+    if (link) open(get, link).catch(error => get(Feedback).showFailure(error, commonTexts.linkFailed))
     else if (isAppLink(address)) openDeepLinkFromMessage(address)
-    else if (externalSchemes.test(address)) void openExternalLink(scope.get(Feedback), address)
-    else scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
+    else if (externalSchemes.test(address)) void openExternalLink(get(Feedback), address)
+    else get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
   }
 }
 

@@ -1,11 +1,10 @@
-import { use } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { DeviceChangeQueue } from '../../domain/devices/settings/device_change_queue'
 import { QueuedDeviceChangesDbProvider } from '../../domain/devices/settings/queued_device_changes_db_provider'
 import { hasUnsavedMapWork } from '../../domain/map/unsaved_map_work'
 import { hasUnsentChatMessages } from '../../domain/support_chat/unsent_messages'
 import { Feedback } from '../../kernel/feedback'
-import { DependencyScopeContext, useDependency } from '../../kernel/page_context'
+import { useDependency, useDependencyGetter } from '../../kernel/page_context'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { ConfirmationDialog } from '../frames/confirmation_dialog'
@@ -24,7 +23,7 @@ export function useLogOutQuestion(): (options?: { readonly onlyIfNeeded?: boolea
   const storedDeviceChanges = useDependency(QueuedDeviceChangesDbProvider)
   const database = useDependency(KeyValueStore)
   const feedback = useDependency(Feedback)
-  const scope = use(DependencyScopeContext)
+  const get = useDependencyGetter()
 
   /**
    * Whether to warn about unsent changes and unsaved work on the map: signing out deletes them. Another window of the
@@ -35,7 +34,7 @@ export function useLogOutQuestion(): (options?: { readonly onlyIfNeeded?: boolea
     if (deviceChanges.pending.value.length > 0) return true
     const stored = await storedDeviceChanges.getAll()
     if (stored.length > 0 || (await hasUnsavedMapWork(database))) return true
-    return scope !== undefined && hasUnsentChatMessages(scope.get)
+    return hasUnsentChatMessages(get)
   }
   const sendAndFindUnsentChanges = async () => {
     await deviceChanges.flush()
