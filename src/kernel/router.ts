@@ -72,10 +72,7 @@ export class Router {
    */
   replace<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
-    const others = this.#pages.value.slice(0, -1)
-    const isOtherShell =
-      others.length === 1 && others[0]?.route.kind === 'shell' && others[0].route !== this.#shellOf(route)
-    const below = isOtherShell ? [] : others
+    const below = top && this.isLowest(top) ? this.#openShellOf(route) : this.#pages.value.slice(0, -1)
     const opened = this.#open(route, args[0], below, top?.resolveResult ?? ignore, top)
     this.#show([...below, ...opened])
   }
@@ -86,7 +83,7 @@ export class Router {
    */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const previous = this.#pages.value
-    const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
+    const kept = this.#openShellOf(route)
     const opened = this.#open(route, args[0], kept, ignore)
     this.#show([...kept, ...opened])
     for (const page of previous.toReversed()) if (!kept.includes(page)) page.resolveResult(page.finished?.result)
@@ -147,6 +144,12 @@ export class Router {
 
   #shellOf({ shellPath }: RouteDefinitionOptions): LayoutRoute | undefined {
     return this.shells.find(({ path }) => path === shellPath)
+  }
+
+  /** Returns the open shell if the route belongs to it. Otherwise, the shell closes, and the result is empty. */
+  #openShellOf(route: RouteDefinitionOptions): readonly PageStackEntry[] {
+    const shell = this.#shellOf(route)
+    return this.#pages.value.slice(0, 1).filter(lowest => lowest.route === shell)
   }
 
   get #canPop(): boolean {
