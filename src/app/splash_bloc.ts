@@ -66,12 +66,9 @@ export class SplashBloc {
     // Users can have flags of their own. The home loads these when it opens, and until then the stored ones apply.
     if (!isRemembered) void flags.startWithinLimit()
     const versionCheck = appVersion.isUpdateRequired()
-    const hasUpdate =
-      isRemembered && appVersion.wasUpdateRequired
-        ? await waitForResultOrTimeout(versionCheck, versionCheckMs)
-        : undefined
-    if (hasUpdate === true) return 'hasUpdate'
-    if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
+    const waitsForCheck = isRemembered && appVersion.wasUpdateRequired
+    if (waitsForCheck && (await waitForResultOrTimeout(versionCheck, versionCheckMs))) return 'hasUpdate'
+    void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
     if (isLocked) return 'isLocked'
     return isRemembered && (await auth.tryRestoreSession()) ? 'restoreSuccess' : 'restoreFail'
