@@ -30,10 +30,8 @@ export interface ImageFrameLayout {
 
 export const defaultImageZoom: ImageZoomAndPosition = { x: 0, y: 0, scale: 1 }
 
-/** Scales that differ by less than this count as the same, since the difference isn't visible. */
-const sameScale = 0.01
-
-export const isZoomed = ({ scale }: ImageZoomAndPosition): boolean => scale > 1 + sameScale
+/** Whether the image is zoomed in. A difference of 1 % doesn't count, since it isn't visible. */
+export const isZoomed = ({ scale }: Pick<ImageZoomAndPosition, 'scale'>): boolean => scale > 1.01
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
 export function getImageSizeToFitFrame(ratio: number, { width, height }: SizeInPixels): SizeInPixels {
@@ -80,7 +78,7 @@ export function getZoomAfterDoubleTap(
   maxScale: number,
   frame: ImageFrameLayout,
 ): ImageZoomAndPosition {
-  if (isZoomed(zoom)) return keepZoomedImageInFrame(defaultImageZoom, frame)
+  if (isZoomed(zoom)) return defaultImageZoom
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
   return keepZoomedImageInFrame(zoomed, frame)
@@ -116,10 +114,11 @@ export function getZoomAfterPinchEnd(
   frame: ImageFrameLayout,
 ): ImageZoomAndPosition {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
+  if (!isZoomed({ scale })) return defaultImageZoom
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
   const y = around.y - (around.y - zoom.y) * factor
-  return keepZoomedImageInFrame(scale < 1 + sameScale ? defaultImageZoom : { x, y, scale }, frame)
+  return keepZoomedImageInFrame({ x, y, scale }, frame)
 }
 
 /** Returns the zoom that shows the same part of the image after the size of the screen or the image has changed. */
