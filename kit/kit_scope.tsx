@@ -11,9 +11,7 @@ import { DialogsAndToasts } from '../src/widgets/feedback/dialogs_and_toasts'
 
 class KitNetwork extends PhoneNetworkStatus {
   readonly isUp = new BehaviorSubject(true)
-  ping(): Promise<boolean> {
-    return Promise.resolve(this.isUp.value)
-  }
+  async ping(): Promise<void> {}
 }
 
 function createKitScope(): DependencyScope {

@@ -44,7 +44,7 @@ function openApp() {
   AppLogger.logsStorage = new LogsStorage()
   const root = createRootDependencyScope()
     .bind(AppLifeCycle, () => ({ state: new BehaviorSubject<AppLifeCycleState>('resumed') }))
-    .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
+    .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => {} }))
     .bind(ScreenLockEncryptionKeyProvider, () => screenLock as unknown as ScreenLockEncryptionKeyProvider)
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
   root.get(SessionRenewal)

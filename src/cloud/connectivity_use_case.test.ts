@@ -5,7 +5,7 @@ import { ConnectivityUseCase } from './connectivity_use_case'
 
 const isUp = new BehaviorSubject(true)
 const state = new BehaviorSubject<AppLifeCycleState>('resumed')
-const ping = vi.fn<() => Promise<boolean>>()
+const ping = vi.fn<() => Promise<void>>()
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -19,7 +19,7 @@ it('is online again only after a successful ping', async () => {
   connectivity.markOffline()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(connectivity.isOnline).toBe(false)
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   await vi.advanceTimersByTimeAsync(3000)
   expect(connectivity.isOnline).toBe(true)
   const pings = ping.mock.calls.length
@@ -42,7 +42,7 @@ it('notices at once that the connection is back when the user returns to the app
   connectivity.markOffline()
   state.next('paused')
   await vi.advanceTimersByTimeAsync(60 * 60_000)
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   state.next('resumed')
   await vi.advanceTimersByTimeAsync(0)
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
@@ -50,7 +50,7 @@ it('notices at once that the connection is back when the user returns to the app
 
 it('considers a silent connection lost only if no other request receives data', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(connectivity.isOnline).toBe(true)
@@ -69,7 +69,7 @@ it('considers a silent connection lost only if no other request receives data', 
 
 it('distinguishes a lost connection from a slow one, whose pending requests will still succeed', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
-  ping.mockImplementation(() => new Promise(resolve => setTimeout(() => resolve(true), 4000)))
+  ping.mockImplementation(() => new Promise(resolve => setTimeout(resolve, 4000)))
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(3500)
   expect(connectivity.isOnline).toBe(false)
@@ -78,14 +78,14 @@ it('distinguishes a lost connection from a slow one, whose pending requests will
   ping.mockReturnValue(new Promise(() => {}))
   connectivity.reportSlowResponse()
   await vi.advanceTimersByTimeAsync(5000)
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   await vi.advanceTimersByTimeAsync(2000)
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 })
 
 it('tries ever less often while only our server can’t be reached, and more often if it responds at times', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   let attempts = 0
   let server: 'down' | 'unsteady' | 'up' = 'down'
   // Simulates a caller that sends requests whenever the app goes online.
@@ -122,7 +122,7 @@ it('is online as soon as our server responds to a new request, but doesn’t rec
   connectivity.reportServerResponse({ wasSentOffline: true })
   expect([connectivity.isOnline, connectivity.lostRequests]).toEqual([true, true])
 
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   for (let seconds = 0; seconds < 60; seconds++) {
     connectivity.markOffline()
     connectivity.reportServerResponse({ wasSentOffline: true })
@@ -140,7 +140,7 @@ it('sends no pings while the phone has no network', async () => {
   expect(onFailure).toHaveBeenCalledWith('noConnection')
   await vi.advanceTimersByTimeAsync(30_000)
   expect(ping).not.toHaveBeenCalled()
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   isUp.next(true)
   await vi.advanceTimersByTimeAsync(0)
   expect(connectivity.isOnline).toBe(true)

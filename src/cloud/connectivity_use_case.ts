@@ -199,7 +199,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     signal.addEventListener('abort', () => clearTimeout(timer))
     const next = (count: number) => {
       this.#pingOnce(signal).then(
-        isAnswered => isAnswered && !signal.aborted && this.#onAnswer(count),
+        () => signal.aborted || this.#onAnswer(count),
         // A failed ping needs no handling: the next one is scheduled.
         () => {},
       )
@@ -213,7 +213,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     this.#pinging?.signal.addEventListener('abort', then)
   }
 
-  #pingOnce(signal: AbortSignal): Promise<boolean> {
+  #pingOnce(signal: AbortSignal): Promise<unknown> {
     return this.network.ping(AbortSignal.any([signal, AbortSignal.timeout(pingLimitMs)]))
   }
 

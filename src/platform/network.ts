@@ -5,8 +5,8 @@ import type { ObservableValue } from '../kernel/state'
 export abstract class PhoneNetworkStatus {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ObservableValue<boolean>
-  /** Checks whether the internet responds. Has no timeout, so `signal` has to set one. */
-  abstract ping(signal: AbortSignal): Promise<boolean>
+  /** Resolves when the internet responds. Has no timeout, so `signal` has to set one. */
+  abstract ping(signal: AbortSignal): Promise<unknown>
 }
 
 export class BrowserNetworkStatus extends PhoneNetworkStatus {
@@ -23,8 +23,7 @@ export class BrowserNetworkStatus extends PhoneNetworkStatus {
   }
 
   /** Any response proves that there is a connection, so `no-cors` is enough. */
-  async ping(signal: AbortSignal): Promise<boolean> {
-    await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
-    return true
+  ping(signal: AbortSignal): Promise<unknown> {
+    return fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
   }
 }
