@@ -132,7 +132,8 @@ export class CloudProvider {
     const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
     const ask = this.#senderUntil(until)
-    return apiCall.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(apiCall, ask, until) : ask(apiCall)
+    // The demo refuses most changes with status 500. From the server, this would mean that the outcome is unknown.
+    return this.isDemoMode ? ask(apiCall) : this.#changes.send(apiCall, ask, until)
   }
 
   /**
