@@ -26,7 +26,7 @@ export const ActiveDeviceReplacementModel = z.object({
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
 /** Whether the old device's photos, settings or location are still being moved to the new device. */
-export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel): boolean =>
+export const isMediaTransferPending = (replacement: Progress): boolean =>
   replacement.status === 'mediaTransferInProgress' ||
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
@@ -104,11 +104,8 @@ export function getDeviceReplacementNoticeType(
   isRecord: boolean,
 ): 'failed' | 'transferring' | undefined {
   if (hasReplacementFailed(progress)) return 'failed'
-  const { status, isSettingsTransferred, isLocationTransferred } = progress
-  const isMoving = isMovingMedia(progress) || (status === 'subscriptionTransferred' && !isRecord)
-  const isCopying =
-    status === 'completed' && (isSettingsTransferred === undefined || isLocationTransferred === undefined)
-  return isMoving || isCopying ? 'transferring' : undefined
+  const mayBeMovingMedia = isMovingMedia(progress) || (progress.status === 'subscriptionTransferred' && !isRecord)
+  return mayBeMovingMedia || isMediaTransferPending(progress) ? 'transferring' : undefined
 }
 
 /**
