@@ -46,7 +46,6 @@ export class CameraPlanActionsBloc {
       new CameraPlanActionsBloc(dependenciesOf(get), args, close)
 
   #isClosed = false
-  #running: Promise<void> | undefined
 
   constructor(
     private readonly services: ReturnType<typeof dependenciesOf>,
@@ -54,23 +53,10 @@ export class CameraPlanActionsBloc {
     private readonly close: (result?: PlanPurchasePageResult) => void,
   ) {}
 
-  /**
-   * Starts the action. Further calls have no effect, so that the action doesn't start again if the page is shown
-   * again.
-   */
-  begin(): void {
-    this.#running ??= this.#run()
-  }
-
-  dispose(): void {
-    this.#isClosed = true
-  }
-
-  async #run(): Promise<void> {
+  async begin(): Promise<void> {
     try {
-      // The result `goesOn` means that another page has already replaced this one, so this page needn't be closed.
-      const result = await this.#openNext()
-      if (result !== 'goesOn') this.close(result)
+      // If another page has replaced this one, closing it has no effect.
+      this.close(await this.#openNext())
     } catch (error) {
       AppLogger.e(`The plan action ${this.args.action} failed`, error)
       this.services.feedback.showFailure(error, commonTexts.somethingWentWrongError)
@@ -78,7 +64,11 @@ export class CameraPlanActionsBloc {
     }
   }
 
-  async #openNext(): Promise<PlanPurchasePageResult | 'goesOn' | undefined> {
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  async #openNext(): Promise<PlanPurchasePageResult | undefined> {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
@@ -97,7 +87,7 @@ export class CameraPlanActionsBloc {
       default: {
         if (current.plan?.cameraPlan?.status === 'activeNotPaid') {
           router.replace(unpaidPlanRoute, { camera })
-          return 'goesOn'
+          return undefined
         }
         // After a pause, the user can choose any plan, as if the device had none.
         const currentPlan = current.plan?.cameraPlan?.status === 'reactivation' ? undefined : current.plan
@@ -114,7 +104,7 @@ export class CameraPlanActionsBloc {
           if (isOffered) router.replace(liveViewActivationRoute, { receipt })
           else router.replace(subscriptionReceiptRoute, receipt)
         } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: currentPlan })
-        return 'goesOn'
+        return undefined
       }
     }
   }

@@ -1,5 +1,4 @@
-import { useEffect } from 'react'
-import { useDisposable } from '../../../kernel/page_context'
+import { useDisposable, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraPlanActionsPageArgs, PlanPurchasePageResult } from '../plans_routes'
 import { CameraPlanActionsBloc } from './camera_plan_actions_bloc'
@@ -12,6 +11,6 @@ export default function CameraPlanActionsPage({
   close,
 }: PageProps<CameraPlanActionsPageArgs, PlanPurchasePageResult>) {
   const bloc = useDisposable(CameraPlanActionsBloc.make(argument, close))
-  useEffect(() => bloc.begin(), [bloc])
+  useOnPageOpen(() => void bloc.begin())
   return null
 }

@@ -64,7 +64,6 @@ export class PlanLimitExceededBloc {
       new PlanLimitExceededBloc(dependenciesOf(get), args, close)
 
   #isClosed = false
-  #running: Promise<void> | undefined
 
   constructor(
     private readonly services: ReturnType<typeof dependenciesOf>,
@@ -72,16 +71,11 @@ export class PlanLimitExceededBloc {
     private readonly close: (result?: PlanLimitExceededPageResult) => void,
   ) {}
 
-  /** Offers the user a larger plan or additional videos. Does this only once, even if the page is shown again. */
-  begin(): void {
-    this.#running ??= this.#run()
-  }
-
   dispose(): void {
     this.#isClosed = true
   }
 
-  async #run(): Promise<void> {
+  async begin(): Promise<void> {
     const { camera, itemType } = this.args
     const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
     if (!hasPermission(camera, 'changeSubscription')) {

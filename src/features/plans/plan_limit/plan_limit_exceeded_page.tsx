@@ -1,5 +1,4 @@
-import { useEffect } from 'react'
-import { useDisposable } from '../../../kernel/page_context'
+import { useDisposable, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { PlanLimitExceededPageArgs, PlanLimitExceededPageResult } from '../plans_routes'
 import { PlanLimitExceededBloc } from './plan_limit_exceeded_bloc'
@@ -12,6 +11,6 @@ export default function PlanLimitExceededPage({
   close,
 }: PageProps<PlanLimitExceededPageArgs, PlanLimitExceededPageResult>) {
   const bloc = useDisposable(PlanLimitExceededBloc.make(argument, close))
-  useEffect(() => bloc.begin(), [bloc])
+  useOnPageOpen(() => void bloc.begin())
   return null
 }

@@ -29,7 +29,6 @@ export class PromoCodeFlowBloc {
   static readonly make = (args: PromoCodeFlowPageArgs, close: () => void) => (get: DependencyGetter) =>
     new PromoCodeFlowBloc(dependenciesOf(get), args, close)
 
-  #running: Promise<void> | undefined
   /**
    * Whether an earlier attempt got no response, so that it's unknown whether the code was redeemed. If the server then
    * says that the code is already used, the earlier attempt was successful.
@@ -42,12 +41,8 @@ export class PromoCodeFlowBloc {
     private readonly close: () => void,
   ) {}
 
-  /**
-   * Asks the user for a promo code and redeems it. Only the first call has an effect, so that the dialogs don't start
-   * again when the page is shown again.
-   */
   begin(): void {
-    this.#running ??= this.#run().finally(this.close)
+    void this.#run().finally(this.close)
   }
 
   dispose(): void {}

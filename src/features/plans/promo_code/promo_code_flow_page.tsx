@@ -1,5 +1,4 @@
-import { useEffect } from 'react'
-import { useDisposable } from '../../../kernel/page_context'
+import { useDisposable, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeFlowPageArgs } from '../plans_routes'
 import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
@@ -9,6 +8,6 @@ import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
  */
 export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
   const bloc = useDisposable(PromoCodeFlowBloc.make(argument, close))
-  useEffect(() => bloc.begin(), [bloc])
+  useOnPageOpen(() => bloc.begin())
   return null
 }
