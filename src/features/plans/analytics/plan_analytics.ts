@@ -239,13 +239,7 @@ export class PlanAnalytics {
       }
       case 'liveView': {
         if (this.purchases.reporter?.reportStep(step, { hasLiveView: true })) return
-        const steps = {
-          Cancel: 'cancel',
-          Confirm: 'confirm',
-          Success: 'confirm_success',
-          Failed: 'confirm_failed',
-        } as const
-        const name = getLiveViewPurchaseEventName(args, steps[step])
+        const name = getLiveViewPurchaseEventName(args, step)
         if (name) this.trackLiveView(name, args.camera)
         return
       }

@@ -28,12 +28,12 @@ describe('names of analytics events', () => {
   )
 
   it.each([
-    ['homePage', 'renewWhenLeft5minutes', 'confirm_success', 'Homepage - 5minpop-up_Renew_confirm_success'],
-    ['liveView', 'renewWhenOutOfMinutes', 'cancel', 'Live View - Outofminpop-up_Renew_cancel'],
-    ['planInfo', 'renewWhenLeft10minutes', 'cancel', undefined],
-    ['planInfo', 'activation', 'confirm', 'Camera Plan - Activate Live View_Upgrade_Confirm'],
-    ['planInfo', 'activation', 'confirm_failed', 'Camera Plan- Activate Live View_Upgrade_Confirm_Failed'],
-    ['homePage', 'activation', 'cancel', 'Homepage - Activate Live View popup_Upgrade_Cancel'],
+    ['homePage', 'renewWhenLeft5minutes', 'Success', 'Homepage - 5minpop-up_Renew_confirm_success'],
+    ['liveView', 'renewWhenOutOfMinutes', 'Cancel', 'Live View - Outofminpop-up_Renew_cancel'],
+    ['planInfo', 'renewWhenLeft10minutes', 'Cancel', undefined],
+    ['planInfo', 'activation', 'Confirm', 'Camera Plan - Activate Live View_Upgrade_Confirm'],
+    ['planInfo', 'activation', 'Failed', 'Camera Plan- Activate Live View_Upgrade_Confirm_Failed'],
+    ['homePage', 'activation', 'Cancel', 'Homepage - Activate Live View popup_Upgrade_Cancel'],
   ] as const)('names the live view event from %s, %s, %s', (openingSource, liveViewAction, step, name) => {
     expect(getLiveViewPurchaseEventName({ openingSource, liveViewAction }, step)).toBe(name)
   })

@@ -90,20 +90,20 @@ const renewals = {
   renewWhenOutOfMinutes: 'Outofminpop-up',
 } as const
 
-type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
-
 /** Name of the analytics event for a step of buying live view. Undefined if the step isn't tracked. */
 export function getLiveViewPurchaseEventName(
   { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
-  step: LiveViewStep,
+  step: 'Cancel' | 'Confirm' | 'Success' | 'Failed',
 ): string | undefined {
+  const isResult = step === 'Success' || step === 'Failed'
+  const stepName = isResult ? `Confirm_${step}` : step
   if (liveViewAction !== 'activation') {
-    if (openingSource === 'planInfo') return step === 'cancel' ? undefined : `Settings - Renew_Pop-up_Renew_${step}`
+    const renewal = `Renew_${stepName.toLowerCase()}`
+    if (openingSource === 'planInfo') return step === 'Cancel' ? undefined : `Settings - Renew_Pop-up_${renewal}`
     const place = openingSource === 'homePage' ? 'Homepage' : 'Live View'
-    return `${place} - ${renewals[liveViewAction]}_Renew_${step}`
+    return `${place} - ${renewals[liveViewAction]}_${renewal}`
   }
-  const stepName = step.replace(/(^|_)./g, start => start.toUpperCase())
   if (openingSource === 'homePage') return `Homepage - Activate Live View popup_Upgrade_${stepName}`
   if (openingSource !== 'planInfo') return undefined
-  return `Camera Plan${step.includes('_') ? '' : ' '}- Activate Live View_Upgrade_${stepName}`
+  return `Camera Plan${isResult ? '' : ' '}- Activate Live View_Upgrade_${stepName}`
 }
