@@ -92,7 +92,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
    */
   trackHidden(event: ActivationEvent, isReactivation: boolean): void {
     if (isReactivation) {
-      if (event === 'currentStateCheck') this.#trackReactivation('Reactivate_Hide')
+      if (event === 'currentStateCheck') this.analytics.track('Reactivate_Hide', fromCard)
     } else if (event === 'cameraActivation') {
       this.track('carrierActivatedHidden', { ...this.#cameraShape, 'Onboarding Type': 'New Device' })
     } else if (event === 'currentStateCheck' || event === 'carrierActivation') this.track('carrierHidden')
@@ -105,14 +105,14 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
    * this.
    */
   trackImportOffer(step: '' | '_Next' | '_Skip', model: Model): void {
-    if (this.#isNewFlow || !this.gatekeeper.isOn('mixpanel')) return
+    if (this.#isNewFlow) return
     this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
   }
 
   /** Tracks that the device works. The new onboarding flow has no special event for a SIM card that works again. */
   trackActivated(isReactivation: boolean): void {
     this.track('registered')
-    if (isReactivation && !this.#isNewFlow) this.#trackReactivation('Reactivate_Success')
+    if (isReactivation && !this.#isNewFlow) this.analytics.track('Reactivate_Success', fromCard)
   }
 
   /**
@@ -125,15 +125,12 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
     isNewPage: boolean,
   ): void {
     const names = getActivationFailureEventNames(problem, step, isNewPage)
-    const isNewName = this.#isNewFlow && names.now !== undefined
     const isAnswer = step !== '' && step !== '_Try Again'
     const isOwned = problem === 'cameraAddedToUser' || problem === 'cameraAddedToAnotherUser'
-    if (isOwned && (isNewName || step === '_Ok')) {
-      this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#cameraShape) })
-    } else if (!isNewName)
-      this.track(names, isResumedDeviceSetup(this.#device?.activationMode) ? {} : this.#cameraShape)
+    if (!names.now) this.track(names, isResumedDeviceSetup(this.#device?.activationMode) ? {} : this.#cameraShape)
+    else if (isOwned) this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#cameraShape) })
     else {
-      const isOfCarrier = names.now?.startsWith('Carrier Activation')
+      const isOfCarrier = names.now.startsWith('Carrier Activation')
       const isDetailed = isAnswer && (isOfCarrier || (problem === 'deviceActivationTimedOut' && step === '_Cancel'))
       this.track(names, isDetailed ? { ...this.#cameraShape, 'Onboarding Type': 'New Device' } : {})
     }
@@ -161,17 +158,13 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseDuringSetupRepo
   }
 
   #send(names: EventNamesBySetupMethod, properties: AnalyticsProperties): void {
-    const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
+    const name = this.#nameOf(names)
     if (!name) return
     const device = this.#device
     this.analytics.track(name, {
       ...(device && { 'IMEI Number': device.imei, 'Device Type': deviceKindName(device.model) }),
       ...properties,
     })
-  }
-
-  #trackReactivation(name: string): void {
-    if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
   }
 
   #stepProperties(

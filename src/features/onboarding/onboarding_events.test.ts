@@ -23,7 +23,7 @@ function namesOf(
   isNewFlow = false,
 ): readonly string[] {
   const names: string[] = []
-  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
+  const flags = { isOn: () => isNewFlow }
   const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
   analytics.begin(of)
   analytics.track(event)
@@ -64,7 +64,7 @@ test('event names for problems contain the problem on new pages, and the button 
 test('a SIM card that works again has an additional event in the old flow', () => {
   const eventsOf = (isReactivation: boolean, isNewFlow: boolean) => {
     const track = vi.fn()
-    const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
+    const flags = { isOn: () => isNewFlow }
     const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, flags)
     analytics.begin(continued)
     analytics.trackActivated(isReactivation)
@@ -127,7 +127,7 @@ test.each<[ActivationModel, boolean, TrackCall, string, object]>([
   ],
 ])('%#: tracks steps of an activation with their properties', (of, isNewFlow, trackStep, name, properties) => {
   const track = vi.fn()
-  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, { isOn: flag => flag === 'mixpanel' || isNewFlow })
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, { isOn: () => isNewFlow })
   analytics.begin(of)
   trackStep(analytics)
   const isPlain = 'Source' in properties

@@ -23,7 +23,7 @@ function setUp(activationMode: WayToResumeSetup | 'onboard', isNewFlow: boolean)
     names.push(name)
     events.push([name, properties])
   }
-  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
+  const flags = { isOn: () => isNewFlow }
   const analytics = new DeviceOnboardingAnalyticsUseCase({ track }, flags)
   analytics.begin({ activationMode, isManualEntry: false } as ActivationModel)
   return { analytics, names, events }

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -20,14 +19,13 @@ const maxLength = 99
 export default function AfterWizardBannerPage({ close }: PageProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const { isDemoMode } = useDependency(CloudProvider)
-  const isReported = useFeatureFlag('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
   const [feedback, setFeedback] = useState('')
   const [isSent, setIsSent] = useState(false)
   const isTooLong = feedback.length > maxLength
 
   const submit = () => {
-    if (isReported) {
+    if (!isDemoMode) {
       analytics.track('wizard_feedback', { wizard_helps: String(hasHelped), ...(!hasHelped && { feedback: feedback }) })
     }
     setIsSent(true)

@@ -156,7 +156,6 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseDuringSetupRep
   }
 
   #send(event: string): void {
-    if (!this.gatekeeper.isOn('mixpanel')) return
     const device = this.#device
     const old = this.#oldDevice
     const status = old?.subscription?.subscriptionStatus

@@ -60,8 +60,8 @@ export class CheckImeiUseCase {
     const [{ type, isDualSim, simCards }, ownerEmail = ''] = await Promise.all([
       this.cloud.send(getDeviceInfo(imei)).catch(error => {
         const { code = 'error' } = AppFailure.from(error)
-        if (isManualEntry) this.#report(typedEvent, { Action: 'Failed' })
-        else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
+        if (isManualEntry) this.analytics.track(typedEvent, { Action: 'Failed' })
+        else this.analytics.track('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
         // The error `UnableToVerifyDevice` means that the user's server has also asked the server of the other
         // region. The analytics event for this error contains that other region.
         const otherRegion = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
@@ -73,7 +73,7 @@ export class CheckImeiUseCase {
     ])
     const model = modelFromCode(type.model)
     const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
-    this.#report(isManualEntry ? typedEvent : 'Device Onboarding_Scan QR_Success', details)
+    this.analytics.track(isManualEntry ? typedEvent : 'Device Onboarding_Scan QR_Success', details)
     return {
       // For a model without a number, the server uses "null" in the identifier.
       physicalDeviceIdentifier: `${type.model ?? 'null'}_${imei}`,
@@ -90,11 +90,7 @@ export class CheckImeiUseCase {
   }
 
   #reportTimed(event: string, properties: AnalyticsProperties): void {
-    this.#report(event, { ...properties, timestamp: new Date().toISOString() })
-  }
-
-  #report(event: string, properties: AnalyticsProperties): void {
-    if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(event, properties)
+    this.analytics.track(event, { ...properties, timestamp: new Date().toISOString() })
   }
 }
 
