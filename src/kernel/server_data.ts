@@ -143,7 +143,6 @@ export class ServerData<T> {
   /** Forgets the data, and ignores the running request. Call this when the user has changed. */
   clear(): void {
     this.#cancel()
-    this.#endedAt = undefined
     this.#state.next({ status: 'loading' })
   }
 
@@ -178,10 +177,7 @@ export class ServerData<T> {
     this.#conditions = undefined
     this.#watching.unsubscribe()
     this.#retry?.unsubscribe()
-    if (this.options.endsWhenHidden && this.#request?.isRunning) {
-      this.#cancel()
-      this.#endedAt = undefined
-    }
+    if (this.options.endsWhenHidden && this.#request?.isRunning) this.#cancel()
   }
 
   /** Loads the data for a user who has just come to the page or to the app. */
@@ -215,6 +211,11 @@ export class ServerData<T> {
     }
     const request = this.#request
     if (signal.aborted || !request) return request?.result ?? this.#cancelled
+    if (result.status === 'failed' && result.error.kind === 'cancelled') {
+      // The user is signing out. Their pages may still be visible for a moment, and shouldn't show an error.
+      this.#cancel()
+      return result
+    }
     // The request has to count as ended before its result is shown, since that may open a component that loads the data.
     request.isRunning = false
     this.#endedAt = request.isOutdated ? undefined : Date.now()
@@ -253,6 +254,7 @@ export class ServerData<T> {
   #cancel(): void {
     const request = this.#request
     this.#request = undefined
+    this.#endedAt = undefined
     this.#retry?.unsubscribe()
     request?.abort.abort()
   }

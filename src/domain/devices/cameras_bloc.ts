@@ -42,7 +42,10 @@ export class CamerasBloc {
    * Updates the devices with their details. The devices themselves are in `container`, with the user's changes. Call
    * `outdate` when the photos on their cards may have changed.
    */
-  readonly request = new ServerData<void>(signal => this.#loadAll(signal), { freshForMs: 60_000 })
+  readonly request = new ServerData<void>(signal => this.#loadAll(signal), {
+    freshForMs: 60_000,
+    onError: failure => AppLogger.e('Failed to refresh data- Camera bloc - refresh', failure),
+  })
   /** Updates the devices without their details. */
   readonly #records = new ServerData<unknown>(signal => this.services.cameras.loadRecords(signal), {
     freshForMs: sameRefusalMs,
@@ -131,7 +134,6 @@ export class CamerasBloc {
     try {
       await this.services.cameras.load(signal)
     } catch (error) {
-      if (!signal.aborted) AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       // Without a connection, the request fails before the cached devices have been read. Wait for these devices, so
       // that the app shows them instead of only an error.
       await this.services.devices.restored
