@@ -11,11 +11,11 @@ it('shows a stored plan if the current one can’t be loaded, unless it was forg
   const getCameraPlan = () => Promise.reject(new AppFailure('outage', 'down'))
   const open = () => new DevicePlansStore({} as never, { getCameraPlan } as never, stored, {} as never)
   const plans = open()
-  await plans.load('1')
+  await plans.request('1').load()
   expect(plans.of('1')).toMatchObject({ status: 'failed', data: { plan: { basicPlan: { id: 3 } } } })
   plans.forget('1')
   for (const store of [plans, open()]) {
-    await store.load('1')
+    await store.request('1').load()
     expect(store.of('1')).toMatchObject({ status: 'failed', data: undefined })
   }
 })

@@ -2,30 +2,19 @@ import { BehaviorSubject } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
-import { DisposableResources } from '../../kernel/disposables'
-import { AppFailure } from '../../kernel/failure'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../kernel/state'
+import type { ServerData } from '../../kernel/server_data'
+import { ServerDataByKey } from '../../kernel/server_data_by_key'
+import { type Loadable, type ObservableValue, withStoredData } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import type { BasicCameraPlanModel } from '../../models/plans/basic_camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { type CurrentAndUpcomingPlan, DevicePlansDbProvider } from './device_plans_db_provider'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
-const joinLimitMs = 15_000
-
-export type LoadableDevicePlan = Loadable<CurrentAndUpcomingPlan>
-const notLoaded: LoadableDevicePlan = { status: 'loading' }
-
 /**
- * The current plans of the user's devices, shared by all pages. After a change, call `load(id, 'after')`: every page
- * that shows the plan is updated. Plans that are stored on the phone are shown until the response arrives.
+ * The current plans of the user's devices, shared by all pages. Components read them with `useDevicePlan`. Plans that are
+ * stored on the phone are shown until the response arrives.
  */
 export class DevicePlansStore {
   static readonly provided = provideWhileSignedIn(
@@ -33,9 +22,11 @@ export class DevicePlansStore {
       new DevicePlansStore(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 
-  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, LoadableDevicePlan>>(new Map())
-  readonly #requests = new Map<string, DeduplicatedRequest>()
-  readonly #disposables = new DisposableResources()
+  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, CurrentAndUpcomingPlan>>(new Map())
+  readonly #requests = new ServerDataByKey(
+    (id: string, signal) => this.#fetch(id, signal),
+    id => id,
+  )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -44,32 +35,25 @@ export class DevicePlansStore {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
-  get byDevice(): ObservableValue<ReadonlyMap<string, LoadableDevicePlan>> {
+  /** The plans that are known. Devices without a plan have an entry, too. */
+  get byDevice(): ObservableValue<ReadonlyMap<string, CurrentAndUpcomingPlan>> {
     return this.#byDevice
   }
 
-  of(id: string): LoadableDevicePlan {
-    return this.#byDevice.value.get(id) ?? notLoaded
+  /** Updates a device's plan in `byDevice`. Call `reload` after a change: every page that shows the plan is updated. */
+  request(id: string): ServerData<CameraPlanModel | undefined> {
+    return this.#requests.of(id)
   }
 
-  /**
-   * Loads a device's plan. Never rejects: errors are part of the plan's state. Pass `after` when you have just changed
-   * the plan, since a request that is already in flight could return the old plan.
-   */
-  load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
-    const existing = this.#requests.get(id)
-    const request =
-      existing ?? this.#disposables.add(new DeduplicatedRequest(signal => this.#load(id, signal), joinLimitMs))
-    this.#requests.set(id, request)
-    return request.run(when)
+  of(id: string): Loadable<CurrentAndUpcomingPlan> {
+    return withStoredData(this.request(id).value, this.#byDevice.value.get(id))
   }
 
   /** Returns the current plan from the server. Rejects if it can't be loaded. */
   async fetchCurrent(id: string): Promise<CameraPlanModel | undefined> {
-    await this.load(id, 'after')
-    const loaded = this.of(id)
-    if (loaded.status === 'failed') throw loaded.error
-    return loaded.data?.plan
+    const result = await this.request(id).reload()
+    if (result.status === 'failed') throw result.error
+    return result.data
   }
 
   /**
@@ -80,18 +64,21 @@ export class DevicePlansStore {
     try {
       for (const apiCall of apiCalls) await this.cloud.send(apiCall)
     } finally {
-      void this.load(id, 'after')
+      void this.request(id).reload()
       void this.cameras.refreshItem(id)
     }
   }
 
   /** Loads several plans in one request. If the request fails, this rejects, and the cached plans stay. */
-  async loadAll(ids: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
+  async loadAll(ids: readonly string[], signal: AbortSignal): Promise<readonly CameraPlanModel[]> {
     for (const id of ids) void this.#restore(id)
     const plans = await this.subscriptions.getCameraPlans(ids, signal)
+    signal.throwIfAborted()
     for (const id of ids) {
-      const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
-      this.#save(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
+      this.#save(
+        id,
+        plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id),
+      )
     }
     return plans
   }
@@ -99,26 +86,26 @@ export class DevicePlansStore {
   /** Forgets the cached plan of a device, in memory and on the phone. Call this when it no longer has this plan. */
   forget(id: string): void {
     this.#byDevice.next(new Map([...this.#byDevice.value].filter(([other]) => other !== id)))
+    this.request(id).outdate()
     void this.storedPlans.delete(id)
   }
 
   dispose(): void {
-    this.#disposables.dispose()
+    this.#requests.dispose()
   }
 
-  async #load(id: string, signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#set(id, createLoadingState(this.of(id)))
+  async #fetch(id: string, signal: AbortSignal): Promise<CameraPlanModel | undefined> {
     const restored = this.#restore(id)
     try {
       const plan = await this.subscriptions.getCameraPlan(id, signal)
-      if (signal.aborted) return 'failed'
-      this.#save(id, { plan, upcoming: upcomingOf(plan, this.of(id).data) })
-      void this.#addUpcoming(id, plan)
-      return 'ready'
+      signal.throwIfAborted()
+      this.#save(id, plan)
+      void this.#addUpcoming(id, plan, signal)
+      return plan
     } catch (error) {
+      // Pages show the stored plan with the error.
       await restored
-      if (!signal.aborted) this.#set(id, createLoadFailedState(AppFailure.from(error), this.of(id)))
-      return 'failed'
+      throw error
     }
   }
 
@@ -126,36 +113,39 @@ export class DevicePlansStore {
    * Loads the plan that follows the current one. Never rejects, since the current plan can be shown without the next
    * one.
    */
-  async #addUpcoming(id: string, plan: CameraPlanModel | undefined): Promise<void> {
+  async #addUpcoming(id: string, plan: CameraPlanModel | undefined, signal: AbortSignal): Promise<void> {
     const nextPlanId = plan?.cameraPlan?.prolongationBasicSubscriptionId
-    if (nextPlanId === undefined || nextPlanId === this.of(id).data?.upcoming?.id) return
+    if (nextPlanId === undefined || nextPlanId === this.#byDevice.value.get(id)?.upcoming?.id) return
     try {
       const upcoming = await this.subscriptions.getBasicCameraPlanById(nextPlanId)
-      if (this.of(id).data?.plan === plan) this.#save(id, { plan, upcoming })
+      if (!signal.aborted && this.#byDevice.value.get(id)?.plan === plan) this.#save(id, plan, upcoming)
     } catch (error) {
       AppLogger.d(`Failed to load the upcoming plan: ${error}`)
     }
   }
 
   async #restore(id: string): Promise<void> {
-    if (this.of(id).data) return
-    const data = await this.storedPlans.getById(id).catch(() => undefined)
-    if (data && !this.of(id).data) this.#set(id, { ...this.of(id), data })
+    if (this.#byDevice.value.has(id)) return
+    const stored = await this.storedPlans.getById(id).catch(() => undefined)
+    if (stored && !this.#byDevice.value.has(id)) this.#publish(id, stored)
   }
 
-  #save(id: string, plan: CurrentAndUpcomingPlan): void {
-    this.#set(id, createLoadedState(plan))
-    if (!this.#disposables.isClosed) void this.storedPlans.put(id, plan)
+  /**
+   * Keeps the upcoming plan when the current plan is reloaded. Otherwise it would disappear from the page until it's
+   * loaded again.
+   */
+  #save(
+    id: string,
+    plan: CameraPlanModel | undefined,
+    upcoming: BasicCameraPlanModel | undefined = this.#byDevice.value.get(id)?.upcoming,
+  ): void {
+    const isNext = upcoming?.id === plan?.cameraPlan?.prolongationBasicSubscriptionId
+    const saved = { plan, upcoming: isNext ? upcoming : undefined }
+    this.#publish(id, saved)
+    void this.storedPlans.put(id, saved)
   }
 
-  #set(id: string, plan: LoadableDevicePlan): void {
+  #publish(id: string, plan: CurrentAndUpcomingPlan): void {
     this.#byDevice.next(new Map([...this.#byDevice.value, [id, plan]]))
   }
 }
-
-/**
- * Keeps the cached upcoming plan when the current plan is reloaded. Otherwise the upcoming plan would disappear from
- * the page until it's loaded again.
- */
-const upcomingOf = (plan: CameraPlanModel | undefined, previous: CurrentAndUpcomingPlan | undefined) =>
-  plan?.cameraPlan?.prolongationBasicSubscriptionId === previous?.upcoming?.id ? previous?.upcoming : undefined

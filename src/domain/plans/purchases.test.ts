@@ -23,7 +23,7 @@ const lost = new AppFailure('unreachable', 'the line broke')
 function setUp(durableStore = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => subscribedTo(1))
-  const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
+  const plans = { fetchCurrent: loadPlan, request: () => new ServerData<CameraPlanModel | undefined>(loadPlan) }
   const cameras = { refreshItem: vi.fn(async () => true), request: new ServerData(async () => {}) }
   const payments = new PendingPaymentStore(durableStore, Promise.resolve(user))
   const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, payments)

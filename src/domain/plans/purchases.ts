@@ -69,7 +69,7 @@ export class PurchaseProcessor {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'load'>,
+    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'request'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'request'>,
     private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {
@@ -317,7 +317,7 @@ export class PurchaseProcessor {
   }
 
   #refresh({ devices, video }: PurchaseOrder): void {
-    if (!video) for (const device of devices) void this.plans.load(device, 'after')
+    if (!video) for (const device of devices) void this.plans.request(device).reload()
     const [device] = devices
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.request.reload())
   }

@@ -6,7 +6,6 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/payment_card_model'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import type { LoadableDevicePlan } from './device_plans'
 import { PendingPaymentStore } from './pending_payment_store'
 import { UnpaidBillsUseCase } from './unpaid_bills_use_case'
 
@@ -20,9 +19,7 @@ const card = { cardId: 'visa' } as CardModel
  */
 function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true } = {}) {
   const planWith = (status: string) => ({ cameraPlan: { status } }) as unknown as CameraPlanModel
-  const unpaidPlans = unpaidDevices.map(
-    id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const,
-  )
+  const unpaidPlans = unpaidDevices.map(id => [id, { plan: planWith('activeNotPaid'), upcoming: undefined }] as const)
   const bill = { isOwed: owes || unpaidDevices.length > 0, amount: 8 }
   const checkPaymentStatus = vi.fn(async () => ({
     isCorrect: !(owes && bill.isOwed),
@@ -39,7 +36,7 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     new UnpaidBillsUseCase(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
       {
-        byDevice: new BehaviorSubject(new Map<string, LoadableDevicePlan>(unpaidPlans as never)),
+        byDevice: new BehaviorSubject(new Map(unpaidPlans)),
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { request: new ServerData(async () => {}) },

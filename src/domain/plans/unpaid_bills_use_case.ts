@@ -202,7 +202,7 @@ export class UnpaidBillsUseCase {
 
   get #unpaidDevices(): readonly string[] {
     const loadedPlans = [...this.plans.byDevice.value]
-    return loadedPlans.flatMap(([id, { data }]) => (data?.plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
+    return loadedPlans.flatMap(([id, { plan }]) => (plan?.cameraPlan?.status === 'activeNotPaid' ? id : []))
   }
 
   /** Loads what is still unpaid. Also checks the devices' plans, since some unpaid bills only show there. */

@@ -1,5 +1,6 @@
 import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import { useServerDataUpdates } from '../../../cloud/use_server_data'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -60,9 +61,8 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
   const setupBloc = useDisposable(DeviceSetupBloc.make({ cameraId: camera.id }))
-  const plans = useDependency(DevicePlansStore)
-  // Load the device's plan, because `finish` needs to know whether there is one.
-  useEffect(() => void plans.load(camera.id), [plans, camera.id])
+  // `finish` needs to know whether the device has a plan.
+  useServerDataUpdates(useDependency(DevicePlansStore).request(camera.id))
   const replacement = camera.activeDeviceReplacement
   const records = useObservableValue(useDependency(DeviceReplacementProgressStore).records)
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)

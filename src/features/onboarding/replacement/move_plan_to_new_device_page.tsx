@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
@@ -12,11 +12,11 @@ import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
+import { useDevicePlan } from '../../../domain/plans/use_device_plan'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import { type PageProps, preloadPage } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
@@ -72,14 +72,11 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const cameras = useDependency(CamerasBloc)
   const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
-  const oldPlan = useObservableValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const oldPlan = useDevicePlan(oldDevice)
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
-  useEffect(() => {
-    void plans.load(oldDevice)
-    preloadPage(deviceReplacementProgressRoute)
-  }, [plans, oldDevice])
   useOnPageOpen(() => {
+    preloadPage(deviceReplacementProgressRoute)
     analytics.begin(activation)
     analytics.track('Import Plan')
   })
@@ -98,7 +95,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     const transfer = async () => {
       await cloud.send(transferCameraPlan(newDevice, oldDevice))
       // The next steps use the cached plan, so update it first.
-      await Promise.all([cameras.request.reload(), plans.load(newDevice, 'after')])
+      await Promise.all([cameras.request.reload(), plans.request(newDevice).reload()])
     }
     try {
       await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })
@@ -203,7 +200,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
         failedIcon={Receipt}
         onRetry={() => {
           analytics.track('Import Plan_Error_Try Again')
-          void plans.load(oldDevice)
+          void plans.request(oldDevice).reload()
         }}
         skeleton={<CenteredLoadingSpinner />}
       >

@@ -1,19 +1,17 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DeviceListScrollTarget } from '../../../domain/home/device_list_scroll_target'
-import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { useDevicePlan } from '../../../domain/plans/use_device_plan'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useAutomaticRetry } from '../../../widgets/states/use_automatic_retry'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
@@ -55,15 +53,10 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
-  const plans = useDependency(DevicePlansStore)
-  usePageVisibleEffect(() => void plans.load(camera.id), camera.id)
-  // The connection may have broken right after the payment.
-  const planStatus = useObservableValue(plans.byDevice, () => plans.of(camera.id).status)
-  useAutomaticRetry(planStatus, () => plans.load(camera.id))
   // A plan whose payment isn't confirmed yet is shown as ordered, so that the user doesn't order another one.
   const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
-  const plan = useObservableValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
+  const plan = useDevicePlan(camera.id).data?.plan
   const planState = getPlanStepState(camera, plan, isPlanOrdered)
   const planTexts = {
     done: plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '',

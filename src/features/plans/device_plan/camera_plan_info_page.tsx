@@ -4,10 +4,9 @@ import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_f
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
 import { useClosePageWithDevice, useUpToDateDevice } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { useDevicePlan } from '../../../domain/plans/use_device_plan'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -24,9 +23,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   const camera = useUpToDateDevice(argument.camera)
   useClosePageWithDevice(camera)
   const { id } = camera
-  const planState = useObservableValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
-  // Also runs when the user returns from a page that may have changed the plan.
-  usePageVisibleEffect(() => void plans.load(id), id)
+  const plan = useDevicePlan(id)
   // Poll devices that are being activated: the user can choose a plan as soon as this device is active.
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
@@ -34,10 +31,10 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView
-        value={planState}
+        value={plan}
         failed={texts.planFailed}
         failedIcon={Receipt}
-        onRetry={() => void plans.load(id)}
+        onRetry={() => void plans.request(id).reload()}
         skeleton={
           <ShaderProgressWidget>
             <div className={styles.block} style={{ height: '11rem' }} />

@@ -255,7 +255,7 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
       if (!current || getPlanRenewalStatus(current).kind !== 'changes') return setIsWorking(false)
       await plans.change(id, cancelDowngrading(id))
       feedback.showMessage(texts.renewed(camera.name), { type: 'successful' })
-      await plans.load(id)
+      await plans.request(id).load()
     } catch (error) {
       feedback.showFailure(error, texts.planNotChanged)
     }

@@ -1,7 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { UnpaidBillsUseCase } from '../../../domain/plans/unpaid_bills_use_case'
+import { useDevicePlan } from '../../../domain/plans/use_device_plan'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
@@ -13,7 +13,7 @@ import { PayUnpaidPlanButtons } from './plan_summary_section'
 
 /** Shown instead of the available plans while the current plan is unpaid. Lets the user pay for it. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
-  const plan = useObservableValue(useDependency(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
+  const plan = useDevicePlan(camera.id).data?.plan
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
   useEffect(() => {

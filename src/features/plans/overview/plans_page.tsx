@@ -1,13 +1,16 @@
 import { CalendarDays, Camera } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { useAsyncData } from '../../../cloud/use_async_data'
+import { useServerData } from '../../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
+import { useLoadDevicesIfMissing } from '../../../domain/devices/use_device'
 import { isLowOnLiveViewTime } from '../../../domain/live_view/use_is_live_view_time_low'
-import { DevicePlansStore, type LoadableDevicePlan } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import type { CurrentAndUpcomingPlan } from '../../../domain/plans/device_plans_db_provider'
 import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/payment_cards_use_case'
 import {
   getAmountDueOnDate,
@@ -16,9 +19,9 @@ import {
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { useDependency, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
+import { ServerDataByKey } from '../../../kernel/server_data_by_key'
 import { useObservableValue } from '../../../kernel/state'
-import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import text from '../../../theme/text.module.css'
@@ -49,37 +52,27 @@ export default function PlansPage() {
   const bloc = useDependency(CamerasBloc)
   const plans = useDependency(DevicePlansStore)
   const all = useObservableValue(records)
-  const planStates = useObservableValue(plans.byDevice)
+  const plansByDevice = useObservableValue(plans.byDevice)
+  useLoadDevicesIfMissing()
   const hasListFailed = useObservableValue(bloc.container, ({ status }) => status === 'failed')
   const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
-  const ids = cameras?.map(({ id }) => id).join()
-  const [hasFailed, setHasFailed] = useState(false)
-  const [refreshCount, setRefreshCount] = useState(0)
+  const plansRequest = useDisposable(
+    () =>
+      new ServerDataByKey(
+        (ids: readonly string[], signal) => plans.loadAll(ids, signal),
+        ids => ids.join(),
+        { endsWhenHidden: true },
+      ),
+  ).of(cameras?.map(({ id }) => id) ?? [])
+  const { status: plansStatus } = useServerData(plansRequest)
+  const [nextCharge, reloadNextCharge] = useNextCharge()
   const isDebugged = useObservableValue(useDependency(DebugMode).isOn)
   const [deviceIdFilter, setDeviceIdFilter] = useState('')
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   useOnPageAbandoned(() => analytics.track('Profile_Plan_Back'))
 
-  const load = async (signal?: AbortSignal) => {
-    if (!ids) return
-    try {
-      await plans.loadAll(ids.split(','), signal)
-      setHasFailed(false)
-    } catch (error) {
-      if (signal?.aborted) return
-      AppLogger.d(`Failed to get camera plan list ${error}`)
-      setHasFailed(true)
-    }
-  }
-  const visitSignal = useRef<AbortSignal>(undefined)
-  usePageVisibleEffect(signal => {
-    visitSignal.current = signal
-    void load(signal)
-  }, ids)
   const refresh = async () => {
-    setRefreshCount(refreshCount + 1)
-    // Aborted when another page opens: if the user changes a plan there, a late response would bring the old one back.
-    await Promise.all([bloc.request.reload(), load(visitSignal.current)])
+    await Promise.all([bloc.request.reload(), plansRequest.reload(), reloadNextCharge()])
   }
 
   if (!cameras) {
@@ -97,12 +90,12 @@ export default function PlansPage() {
       </PageFrame>
     )
   }
-  const isUnpaid = ({ id }: AppCameraModel) => planStates.get(id)?.data?.plan?.cameraPlan?.status === 'activeNotPaid'
+  const isUnpaid = ({ id }: AppCameraModel) => plansByDevice.get(id)?.plan?.cameraPlan?.status === 'activeNotPaid'
   const shown = cameras
     .filter(({ id }) => !isDebugged || id.includes(deviceIdFilter.trim()))
     .toSorted((one, other) => Number(isUnpaid(other)) - Number(isUnpaid(one)))
   const plansOfUser = cameras.flatMap(({ id, modelName: category = '' }) => {
-    const plan = planStates.get(id)?.data?.plan
+    const plan = plansByDevice.get(id)?.plan
     return plan ? { plan, category } : []
   })
   return (
@@ -116,7 +109,7 @@ export default function PlansPage() {
         />
       ) : (
         <>
-          {hasFailed && <OutdatedDataBar failed={texts.plansFailed} onRetry={() => void refresh()} />}
+          {plansStatus === 'failed' && <OutdatedDataBar failed={texts.plansFailed} onRetry={() => void refresh()} />}
           {isDebugged && (
             <div className={styles.filter}>
               <TextField
@@ -129,7 +122,7 @@ export default function PlansPage() {
             </div>
           )}
           <NextCharge
-            refreshCount={refreshCount}
+            next={nextCharge}
             plans={plansOfUser}
             isExpected={cameras.some(({ hasSubscription }) => hasSubscription)}
           />
@@ -139,7 +132,7 @@ export default function PlansPage() {
               key={camera.id}
               name={camera.name}
               hint={[
-                describePlan(planStates.get(camera.id), camera),
+                describePlan(plansByDevice.get(camera.id), camera),
                 isLowOnLiveViewTime(camera) && texts.fewLiveMinutes,
                 isDebugged && camera.id,
               ]
@@ -163,9 +156,9 @@ export default function PlansPage() {
  * Returns a short description of a plan, such as "Unlimited + · $15 a month". If the plan doesn't continue, describes
  * what will happen to it.
  */
-function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCameraModel): string {
-  const plan = planState?.data?.plan
-  if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
+function describePlan(loaded: CurrentAndUpcomingPlan | undefined, camera: AppCameraModel): string {
+  const plan = loaded?.plan
+  if (!plan) return loaded ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const price = getBillingPeriodPrice(plan, camera.modelName ?? '')
   const name = plan.basicPlan?.displayName ?? ''
@@ -177,29 +170,29 @@ function describePlan(planState: LoadableDevicePlan | undefined, camera: AppCame
   return `${name} · ${getPlanAndLiveViewPriceText(plan, price)}`
 }
 
+/** Returns the day on which the default card is charged next, with a function that reloads it. */
+function useNextCharge() {
+  const cards = useDependency(CardsUseCase)
+  const subscriptions = useDependency(SubscriptionsUseCase)
+  const [{ data }, reload] = useAsyncData(async signal => {
+    const cardId = getDefaultPaymentCard(await cards.getCards(signal))?.cardId
+    return { cardId, day: await subscriptions.getNextPaymentDay(cardId) }
+  })
+  return [data, reload] as const
+}
+
 interface NextChargeProps {
-  readonly refreshCount: number
+  readonly next: ReturnType<typeof useNextCharge>[0]
   readonly plans: Parameters<typeof getAmountDueOnDate>[2]
   /** Whether to keep the space free until the next charge has loaded, so that the devices below don't move. */
   readonly isExpected: boolean
 }
 
 /** Date and amount of the next charge to the default card. Hidden if there is none. */
-function NextCharge({ refreshCount, plans, isExpected }: NextChargeProps) {
-  const cards = useDependency(CardsUseCase)
-  const subscriptions = useDependency(SubscriptionsUseCase)
-  const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined } | 'none'>()
-  const load = async (signal: AbortSignal) => {
-    const cardId = getDefaultPaymentCard(await cards.getCards(signal))?.cardId
-    const day = await subscriptions.getNextPaymentDay(cardId)
-    if (!signal.aborted) setNext(day ? { day, cardId } : 'none')
-  }
-  usePageVisibleEffect(signal => {
-    load(signal).catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
-  }, refreshCount)
-  if (next === 'none' || (!next && !isExpected)) return null
+function NextCharge({ next, plans, isExpected }: NextChargeProps) {
+  if (next ? !next.day : !isExpected) return null
   // Until the date has loaded, an invisible one takes up its space, whose height depends on the size of the text.
-  const { day, cardId } = next ?? { day: getCurrentPhoneDate(), cardId: undefined }
+  const { day = getCurrentPhoneDate(), cardId } = next ?? {}
   const days = getDaysUntilDate(day)
   const amount = getAmountDueOnDate(day, cardId, plans)
   return (

@@ -124,7 +124,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     close('paused')
     feedback.showMessage(texts.pauseSaved, { type: 'successful' })
     // The server may cancel a planned change to a cheaper plan. The current one is then charged after the pause.
-    await plans.load(camera.id)
+    await plans.request(camera.id).load()
     const current = plans.of(camera.id)
     const canceledPlan = previous && current.status === 'ready' && getCanceledPlanName(previous, current.data)
     if (canceledPlan) feedback.showMessage(texts.pauseReplacesChange(canceledPlan), { type: 'successful' })
