@@ -320,9 +320,8 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a redeemed promo code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), getPlan],
   'a paid bill': [
     async ({ debts }) => {
-      await debts.load()
-      const { amount, card } = debts.state.value.data ?? {}
-      const result = card && (await debts.pay(amount, card))
+      const { data: debt } = await debts.debt.load()
+      const result = debt?.card && (await debts.pay(debt.amount, debt.card))
       if (result !== 'paid') throw new Error(`The bill wasn’t paid: ${result}`)
     },
     checkPaymentStatus,

@@ -119,7 +119,7 @@ it('charges the chosen card, but nothing if another bill has become due since th
     { newAmount: 20 },
   ])
   expect(repayArrears).not.toHaveBeenCalled()
-  expect(debts.state.value.data?.amount).toBe(20)
+  expect(debts.debt.value.data?.amount).toBe(20)
   const otherCard = { cardId: 'mastercard' } as CardModel
   await expect(debts.pay(20, otherCard)).resolves.toBe('paid')
   expect(repayArrears).toHaveBeenCalledExactlyOnceWith(otherCard)

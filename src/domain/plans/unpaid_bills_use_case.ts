@@ -1,11 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
+import type { ObservableValue } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/payment_card_model'
 import { isSameMoney } from '../../utils/money'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -46,20 +45,14 @@ const debtPayments = definePaymentRecord('debt_payments', PendingDebtPayment)
 export type DebtPaymentResult =
   'paid' | 'refused' | 'notPaid' | 'notStored' | { readonly newAmount: number | undefined }
 
-const joinLimitMs = 15_000
-
 /** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class UnpaidBillsUseCase {
   static readonly provided = provideWhileSignedIn(
     get => new UnpaidBillsUseCase(get(CardsUseCase), get(DevicePlansStore), get(CamerasBloc), get(PendingPaymentStore)),
   )
 
-  readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
+  readonly debt = new ServerData(signal => this.#fetch(signal))
   readonly #isPaying = new BehaviorSubject(false)
-  readonly #sharedRequest = new DeduplicatedRequest(
-    signal => loadData(this.#state, signal, () => this.#fetch(signal)),
-    joinLimitMs,
-  )
   readonly #abort = new AbortController()
   #lastPayment: Promise<unknown> = Promise.resolve()
 
@@ -70,17 +63,10 @@ export class UnpaidBillsUseCase {
     private readonly pendingPayments: Pick<PendingPaymentStore, 'read' | 'change'>,
   ) {}
 
-  get state(): ObservableValue<Loadable<Debt>> {
-    return this.#state
-  }
-
   /** Whether a payment was sent and its result isn't known yet. */
   get isPaying(): ObservableValue<boolean> {
     return this.#isPaying
   }
-
-  /** Never rejects: errors are part of `state`. */
-  readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#sharedRequest.run(when)
 
   /**
    * Charges the whole debt to the card, which the user must have seen. Charges nothing if the debt is no longer the amount
@@ -103,7 +89,7 @@ export class UnpaidBillsUseCase {
 
   dispose(): void {
     this.#abort.abort()
-    this.#sharedRequest.dispose()
+    this.debt.dispose()
   }
 
   #afterLastPayment(pay: (devices: readonly string[]) => Promise<DebtPaymentResult>): Promise<DebtPaymentResult> {
@@ -128,7 +114,7 @@ export class UnpaidBillsUseCase {
       void this.cameras.request.reload()
       // Reload before the caller shows a message about the result. Reloading closes the pages that are only open while
       // something is owed, and the message would close with them.
-      await this.load('after')
+      await this.debt.reload()
       this.#isPaying.next(false)
     }
   }

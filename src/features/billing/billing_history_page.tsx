@@ -2,8 +2,8 @@ import { ChevronDown, Info, Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { getBillingHistory } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { AppLogger } from '../../diagnostics/app_logger'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -11,7 +11,6 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { useAsyncData } from '../../kernel/use_async_data'
 import {
   type BillingDataDetailModel,
   type BillingDataModel,
@@ -52,14 +51,7 @@ export default function BillingHistoryPage() {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const [history, load] = useAsyncData(async signal => {
-    try {
-      return await cloud.send(getBillingHistory(), { signal })
-    } catch (error) {
-      if (!signal.aborted) AppLogger.d(`Failed to get history ${error}`)
-      throw error
-    }
-  })
+  const [history, load] = useAsyncData(signal => cloud.send(getBillingHistory(), { signal }))
   const { data: debt, status: debtStatus } = useUnpaidDebt()
   const payWithNewCard = useNewDefaultCardPayment()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)

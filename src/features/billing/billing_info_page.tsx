@@ -1,6 +1,7 @@
 import { CreditCard } from 'lucide-react'
 import { notifyPaymentProfileEdited } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CardsUseCase, getDefaultPaymentCard } from '../../domain/plans/payment_cards_use_case'
@@ -8,7 +9,6 @@ import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useAsyncData } from '../../kernel/use_async_data'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -48,8 +48,7 @@ export default function BillingInfoPage() {
   /** Offers to pay unpaid bills with the new card. */
   const offerToPay = async () => {
     const isStillHere = feedback.rememberPlace()
-    await debts.load('after')
-    const { status, data: debt } = debts.state.value
+    const { status, data: debt } = await debts.debt.reload()
     // Only show the dialog if there is a debt that isn't being paid, and the user is still on this page. Users who have
     // left the page can pay in the billing history.
     if (status !== 'ready' || !debt.isOwed || !debt.card || debts.isPaying.value || !isStillHere()) return

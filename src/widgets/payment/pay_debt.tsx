@@ -1,16 +1,15 @@
+import { useServerData } from '../../cloud/use_server_data'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { type CardModel, getPaymentCardName } from '../../models/plans/payment_card_model'
 import text from '../../theme/text.module.css'
 import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../frames/confirmation_dialog'
 import { CommonErrorWidget } from '../states/loadable_view'
 import { CenteredLoadingSpinner } from '../states/placeholders_and_shimmering_skeletons'
-import { useRetryWhenOnline } from '../states/use_retry_when_online'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
 import styles from './pay_debt.module.css'
@@ -18,17 +17,8 @@ import { PaymentCardLabel } from './payment_card_label'
 import { paymentTexts as texts } from './payment_texts'
 import { showDebtPaymentResult } from './show_debt_payment_result'
 
-/**
- * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and
- * when the connection is restored.
- */
-export function useUnpaidDebt() {
-  const debts = useDependency(UnpaidBillsUseCase)
-  const load = () => void debts.load()
-  usePageVisibleEffect(load)
-  useRetryWhenOnline(load)
-  return useObservableValue(debts.state)
-}
+/** Returns the unpaid amount. It is updated when the user returns to the app, for example from their bank's app. */
+export const useUnpaidDebt = () => useServerData(useDependency(UnpaidBillsUseCase).debt)
 
 /**
  * Returns a function that pays the unpaid amount and shows the result. Pass the amount that the user has seen: nothing is
@@ -76,13 +66,10 @@ export function useNewDefaultCardPayment(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const payWithNewCard = useNewCardPayment()
   return async () => {
-    try {
-      await feedback.whileLoading(debts.load('after'))
-    } catch {
-      // The user has stopped waiting. The page will show the new card as soon as it's loaded.
-      return
-    }
-    const { status, data: debt } = debts.state.value
+    // Undefined if the user has stopped waiting. The page will show the new card as soon as it's loaded.
+    const loaded = await feedback.whileLoading(debts.debt.reload()).catch(() => undefined)
+    if (!loaded) return
+    const { status, data: debt } = loaded
     if (status === 'ready' && !debt.isOwed) showDebtPaymentResult(feedback, 'paid')
     else await payWithNewCard(debt?.amount, status === 'ready' ? debt.card : undefined)
   }
@@ -117,7 +104,7 @@ export function PayDebtButtons({
   // If nothing was owed at the last successful request, the default card isn't known yet.
   if (!debt || (status !== 'ready' && !debt.isOwed && !selectedCard)) {
     if (status === 'loading') return <CenteredLoadingSpinner />
-    return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void debts.load()} />
+    return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void debts.debt.reload()} />
   }
   const { amount } = debt
   const card = selectedCard ?? debt.card

@@ -17,9 +17,7 @@ export const startupPrompt: StartupPrompt = {
       result => result && showDebtPaymentResult(get(Feedback), result),
       error => AppLogger.d(`The result of the payment is unknown: ${error}`),
     )
-    await debts.load()
-    return debts.state.value.data?.stopsAllDevices
-      ? preloadStartupPromptPage(get, unpaidBillRoute, undefined)
-      : undefined
+    const { data: debt } = await debts.debt.load()
+    return debt?.stopsAllDevices ? preloadStartupPromptPage(get, unpaidBillRoute, undefined) : undefined
   },
 }
