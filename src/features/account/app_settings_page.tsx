@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { useAsyncData } from '../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
@@ -10,7 +11,6 @@ import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { useAsyncData } from '../../kernel/use_async_data'
 import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
 import {
@@ -88,7 +88,10 @@ function GeneralTab() {
 /** Price of a single video. Undefined until it's loaded, or if there is none. */
 function useVideoPrice(): string | undefined {
   const subscriptions = useDependency(SubscriptionsUseCase)
-  const [{ data: plans = [] }] = useAsyncData(() => subscriptions.getBasicCameraPlans(), subscriptions.cachedCatalog)
+  const [{ data: plans = [] }] = useAsyncData(() => subscriptions.getBasicCameraPlans(), {
+    initial: subscriptions.cachedCatalog,
+    freshForMs: Number.POSITIVE_INFINITY,
+  })
   const prices = plans
     .flatMap(plan => plan.prices)
     .flatMap(entry => [getItemPrice(entry, 'odVideo'), getItemPrice(entry, 'hqVideo')])

@@ -13,7 +13,7 @@ export function useReplacedDevice(id: string | undefined): AppCameraModel | unde
   const devices = useDependency(CamerasUseCase)
   const [{ data }] = useAsyncData(async signal => (id ? devices.find(id, signal) : undefined), {
     initial: id ? cameras.find(id) : undefined,
-    freshForMs: 60_000,
+    freshForMs: Number.POSITIVE_INFINITY,
   })
   return data
 }

@@ -24,5 +24,5 @@ it.each([
   const devices = { cameras: new OptimisticList<AppCameraModel>(({ id }) => id) }
   const camera = { id: 'a', model: 'other', modelName: 'SCOUT' } as AppCameraModel
   const bloc = new SubscriptionBloc(cloud, plans, subscriptions, devices, camera)
-  await expect.poll(() => bloc.state.value.data).toMatchObject({ kind: 'new', hasNoAlternative })
+  expect(await bloc.proposal.load()).toMatchObject({ data: { kind: 'new', hasNoAlternative } })
 })

@@ -1,17 +1,13 @@
-import { BehaviorSubject } from 'rxjs'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { findAutomaticPromoCodes } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getOfferedPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { DeduplicatedRequest } from '../../../kernel/deduplicated_request'
 import { AppFailure } from '../../../kernel/failure'
-import { loadData } from '../../../kernel/load_data'
 import type { DependencyGetter } from '../../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { monthsByPlanDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 
@@ -37,15 +33,7 @@ export class SubscriptionBloc {
       camera,
     )
 
-  readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
-  readonly #request = new DeduplicatedRequest(signal =>
-    loadData(
-      this.#state,
-      signal,
-      () => this.#find(),
-      failure => AppLogger.d(`Failed to find a plan to propose: ${failure}`),
-    ),
-  )
+  readonly proposal = new ServerData(() => this.#find(), { freshForMs: Number.POSITIVE_INFINITY })
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -53,20 +41,10 @@ export class SubscriptionBloc {
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,
     private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly camera: AppCameraModel,
-  ) {
-    void this.load()
-  }
-
-  get state(): ObservableValue<Loadable<PlanProposal>> {
-    return this.#state
-  }
-
-  load(): Promise<void> {
-    return this.#request.run('after')
-  }
+  ) {}
 
   dispose(): void {
-    this.#request.dispose()
+    this.proposal.dispose()
   }
 
   async #find(): Promise<PlanProposal> {

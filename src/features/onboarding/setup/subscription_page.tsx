@@ -1,4 +1,5 @@
 import { Receipt } from 'lucide-react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
@@ -7,7 +8,6 @@ import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { getVideoOnDemandPrice } from '../../../domain/plans/receipt'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -60,7 +60,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const bloc = useDisposable(SubscriptionBloc.make(camera))
   const isStepByStep = useFeatureFlag('newSubscriptionOnboardingFlow')
   useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
-  const proposal = useObservableValue(bloc.state)
+  const proposal = useServerData(bloc.proposal)
   useOnPageOpen(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
@@ -111,7 +111,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
         failedIcon={Receipt}
         onRetry={() => {
           analytics.track('planRetried')
-          void bloc.load()
+          void bloc.proposal.reload()
         }}
         skeleton={<CenteredLoadingSpinner />}
       >

@@ -1,5 +1,6 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { calculateBundlePrice, getAdditionalBundleDevicePrice } from '../../../domain/plans/bundle_price'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
@@ -7,7 +8,6 @@ import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_statu
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
@@ -38,7 +38,7 @@ export default function BundleConfigPage({
 }: PageProps<BundleConfigPageArguments, PlanPurchasePageResult>) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
-  const { candidates, load } = useCandidates(plan.entry.deviceSubscriptionType)
+  const [candidates, reload] = useCandidates(plan.entry.deviceSubscriptionType)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
 
   const offered = (candidates.data ?? []).filter(each => each.camera.id !== own.id && isBilledMonthly(each))
@@ -93,7 +93,7 @@ export default function BundleConfigPage({
         value={candidates}
         failed={texts.devicesFailed}
         failedIcon={Camera}
-        onRetry={load}
+        onRetry={() => void reload()}
         skeleton={
           <ShaderProgressWidget>
             <div className={styles.block} />
@@ -163,7 +163,7 @@ function About({ camera, plan }: Candidate) {
 function useCandidates(categories: readonly string[]) {
   const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
-  const [candidates, load] = useAsyncData<readonly Candidate[]>(async signal => {
+  const load = async (signal: AbortSignal): Promise<readonly Candidate[]> => {
     const cameras = (devices.cameras.records.value ?? []).filter(
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
     )
@@ -173,6 +173,6 @@ function useCandidates(categories: readonly string[]) {
       camera,
       plan: loadedPlans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
     }))
-  })
-  return { candidates, load: () => void load() }
+  }
+  return useAsyncData(load, { freshForMs: Number.POSITIVE_INFINITY })
 }

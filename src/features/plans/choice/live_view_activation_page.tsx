@@ -1,8 +1,7 @@
 import { Video } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { AppLogger } from '../../../diagnostics/app_logger'
+import { useAsyncData } from '../../../cloud/use_async_data'
 import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import { findPromoCodeForFreeLiveView } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
@@ -76,15 +75,11 @@ export default function LiveViewActivationPage({
 /** Whether the camera has a promo code for free live view. False until this is known. */
 function useIsFreeAtFirst(device: string | undefined, feature: number | undefined): boolean {
   const cloud = useDependency(CloudProvider)
-  const [isFree, setIsFree] = useState(false)
-  useEffect(() => {
-    if (device === undefined || feature === undefined) return
-    const abort = new AbortController()
-    cloud.send(getEventParticipation(device), { signal: abort.signal }).then(
-      participations => setIsFree(findPromoCodeForFreeLiveView(participations, feature) !== undefined),
-      error => AppLogger.d(`Failed to fetch live view free minutes eligibility ${error}`),
-    )
-    return () => abort.abort()
-  }, [cloud, device, feature])
+  const load = async (signal: AbortSignal) => {
+    if (device === undefined || feature === undefined) return false
+    const participations = await cloud.send(getEventParticipation(device), { signal })
+    return findPromoCodeForFreeLiveView(participations, feature) !== undefined
+  }
+  const [{ data: isFree = false }] = useAsyncData(load, { freshForMs: Number.POSITIVE_INFINITY })
   return isFree
 }
