@@ -9,8 +9,7 @@ it('shows an empty list if there is no plan to choose', async () => {
     { pages: { value: [] } } as never,
     { camera: { id: '300_1' }, action: 'update' } as never,
   )
-  await expect
-    .poll(() => bloc.state.value)
-    .toEqual({ cards: { status: 'ready', data: [] }, shown: 'monthly', chosen: {} })
+  expect(await bloc.request.load()).toMatchObject({ status: 'ready' })
+  expect(bloc.state.value).toEqual({ cards: [], shown: 'monthly', chosen: {} })
   bloc.dispose()
 })

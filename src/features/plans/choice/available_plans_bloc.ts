@@ -5,16 +5,10 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
 import { getExhaustedPlanLimit } from '../../../domain/plans/plan_price_and_status'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
 import type { DependencyGetter } from '../../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
+import type { ObservableValue } from '../../../kernel/state'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
@@ -22,7 +16,8 @@ import { isSamePlanAndDuration, type PlanCardModel, type PlanDuration } from '..
 import { type AvailablePlansPageArguments, isPurchaseDuringOnboarding } from '../plans_routes'
 
 interface PlanChoiceState {
-  readonly cards: Loadable<readonly PlanCardModel[]>
+  /** Undefined until the plans have been loaded. */
+  readonly cards: readonly PlanCardModel[] | undefined
   readonly shown: PlanDuration
   /** The selected plan in each tab (monthly and yearly). Switching tabs keeps both selections. */
   readonly chosen: Readonly<Partial<Record<PlanDuration, PlanCardModel>>>
@@ -39,9 +34,12 @@ export class AvailablePlansBloc {
       args,
     )
 
-  readonly #state = new BehaviorSubject<PlanChoiceState>({ cards: { status: 'loading' }, shown: 'monthly', chosen: {} })
-
-  readonly #abort = new AbortController()
+  readonly #state = new BehaviorSubject<PlanChoiceState>({ cards: undefined, shown: 'monthly', chosen: {} })
+  /** Updates the plans in `state`. Their prices never change by themselves. */
+  readonly request = new ServerData(signal => this.#load(signal), {
+    freshForMs: Number.POSITIVE_INFINITY,
+    endsWhenHidden: true,
+  })
 
   constructor(
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'cachedCatalog' | 'getBasicCameraPlans'>,
@@ -51,8 +49,7 @@ export class AvailablePlansBloc {
     private readonly args: AvailablePlansPageArguments,
   ) {
     const { cachedCatalog } = subscriptions
-    if (cachedCatalog) this.#show(cachedCatalog, this.#cachedPlans, 'loading')
-    void this.load()
+    if (cachedCatalog) this.#show(cachedCatalog, this.#cachedPlans)
   }
 
   get state(): ObservableValue<PlanChoiceState> {
@@ -65,19 +62,9 @@ export class AvailablePlansBloc {
     return activeCameraPlan ?? this.plans.of(camera.id).data?.plan
   }
 
-  async load(): Promise<void> {
-    this.#change({ cards: createLoadingState(this.#state.value.cards) })
-    try {
-      const [catalogue, all] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.#loadPlans()])
-      this.#show(catalogue, all, 'ready')
-    } catch (error) {
-      this.#change({ cards: createLoadFailedState(AppFailure.from(error), this.#state.value.cards) })
-    }
-  }
-
   show(shown: PlanDuration): void {
     const { cards, chosen } = this.#state.value
-    const first = cards.data?.find(({ duration }) => duration === shown)
+    const first = cards?.find(({ duration }) => duration === shown)
     this.#change({ shown, chosen: { ...chosen, [shown]: chosen[shown] ?? first } })
   }
 
@@ -86,7 +73,7 @@ export class AvailablePlansBloc {
   }
 
   dispose(): void {
-    this.#abort.abort()
+    this.request.dispose()
   }
 
   get #deviceIds(): readonly string[] {
@@ -98,42 +85,44 @@ export class AvailablePlansBloc {
     return this.#deviceIds.flatMap(id => this.plans.of(id).data?.plan ?? [])
   }
 
+  async #load(signal: AbortSignal): Promise<void> {
+    const [catalogue, all] = await Promise.all([this.subscriptions.getBasicCameraPlans(), this.#loadPlans(signal)])
+    signal.throwIfAborted()
+    this.#show(catalogue, all)
+  }
+
   /**
    * Loads the plans of all the user's devices, since the price depends on the number of devices. Never rejects: if
    * loading fails, returns the cached plans.
    */
-  async #loadPlans(): Promise<readonly CameraPlanModel[]> {
+  async #loadPlans(signal: AbortSignal): Promise<readonly CameraPlanModel[]> {
     try {
-      return await this.plans.loadAll(this.#deviceIds, this.#abort.signal)
+      return await this.plans.loadAll(this.#deviceIds, signal)
     } catch (error) {
-      if (!this.#abort.signal.aborted) AppLogger.e('Failed to load the devices’ plans for the price tier', error)
+      if (!signal.aborted) AppLogger.e('Failed to load the devices’ plans for the price tier', error)
       return this.#cachedPlans
     }
   }
 
-  #show(
-    catalogue: readonly BasicCameraPlanModel[],
-    all: readonly CameraPlanModel[],
-    status: 'loading' | 'ready',
-  ): void {
+  #show(catalogue: readonly BasicCameraPlanModel[], all: readonly CameraPlanModel[]): void {
     const { activeCameraPlan: currentPlan, camera, action } = this.args
     const offered = getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // Don't offer bundles (plans for several devices) after a pause, because they aren't possible then. Onboarding
     // doesn't offer them either, because it sets up one device at a time.
     const offersBundles = action !== 'changeSuspendedPlan' && !isPurchaseDuringOnboarding(this.router)
-    const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
+    const cards = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     const needsLargerPlan =
       action === 'upgrade' ||
       action === 'upgradeFromElsewhere' ||
       (currentPlan !== undefined && getExhaustedPlanLimit(currentPlan, camera.model) !== undefined)
     const preselected =
-      (needsLargerPlan && findCheapestPlanUpgrade(data, currentPlan)) || getPreselectedPlan(data, this.currentPlan)
+      (needsLargerPlan && findCheapestPlanUpgrade(cards, currentPlan)) || getPreselectedPlan(cards, this.currentPlan)
     // Keeps the selection, with updated prices.
-    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanAndDuration(each, card))
+    const findUpdated = (card: PlanCardModel | undefined) => cards.find(each => isSamePlanAndDuration(each, card))
     const isChosen = chosen[shown] !== undefined
     this.#change({
-      cards: status === 'ready' ? createLoadedState(data) : { status, data },
+      cards,
       shown: isChosen ? shown : (preselected?.duration ?? shown),
       chosen: isChosen
         ? { monthly: findUpdated(chosen.monthly), annual: findUpdated(chosen.annual) }

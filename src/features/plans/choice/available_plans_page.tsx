@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { useFeatureFlag } from '../../../diagnostics/feature_flags/use_feature_flag'
 import { useClosePageWithDevice } from '../../../domain/devices/use_device'
 import {
@@ -10,7 +11,7 @@ import {
 } from '../../../domain/plans/offered_plans'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useObservableValue } from '../../../kernel/state'
+import { useObservableValue, withStoredData } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
 import { isSamePlanAndDuration, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
@@ -49,7 +50,9 @@ export default function AvailablePlansPage({
   const bloc = useDisposable(AvailablePlansBloc.make(argument))
   const nextStep = useDisposable(PlanSelectionHandler.make(argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)
-  const { cards, shown, chosen } = useObservableValue(bloc.state)
+  const request = useServerData(bloc.request)
+  const { shown, chosen, ...state } = useObservableValue(bloc.state)
+  const cards = withStoredData(request, state.cards)
   useClosePageWithDevice(camera)
   const hasLiveView = hasLiveViewFeature(currentPlan)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
@@ -158,7 +161,7 @@ export default function AvailablePlansPage({
         failedIcon={Receipt}
         onRetry={() => {
           analytics.trackStep({ camera, action: 'upgrade' }, 'Try Again')
-          void bloc.load()
+          void bloc.request.reload()
         }}
         skeleton={<Blocks />}
       >
