@@ -32,8 +32,12 @@ it.each<[PaymentAttemptResult, string | undefined]>([
     router: { finishFlow: () => {} },
     analytics: { trackReceipt: () => {} },
   }
-  const state = { value: { packageCount: 1, receipt: { status: 'loading' } } }
-  const bloc = { state, isEditable: true, confirm: async () => result } as unknown as SubscriptionReceiptBloc
+  const bloc = {
+    state: { value: { packageCount: 1 } },
+    receipt: { value: { status: 'loading' } },
+    isEditable: true,
+    confirm: async () => result,
+  } as unknown as SubscriptionReceiptBloc
   const args = { kind: 'package', camera, itemType: 'odVideo' } as const
   const flow = new ReceiptPageActionHandler(services as never, args, bloc)
   const confirmed = flow.confirm()
@@ -52,11 +56,11 @@ it.each([
     router: { finishFlow: () => steps.push('closed') },
   }
   const bloc = {
-    state: { value: { receipt: { status: 'ready' } } },
+    receipt: { value: { status: 'ready' } },
     isEditable: true,
     loadPendingPurchase: async () => ({ name: 'Unlimited + for Creek', order: { devices: ['608_1'], planId: 3 } }),
     waitForOutcome: async () => ({ outcome }),
-    load: async () => void steps.push('reloaded'),
+    reload: async () => void steps.push('reloaded'),
   } as unknown as SubscriptionReceiptBloc
   const plan = { id: 2, displayName: '1000 Photos' } as PlanCardModel
   const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update' } as const

@@ -95,7 +95,7 @@ export class ReceiptPageActionHandler {
       kind === 'plan' ||
       (kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name)
     if (isPaid && isSettled) this.#close()
-    else void this.bloc.load()
+    else void this.bloc.reload()
   }
 
   async confirm(): Promise<PaymentAttemptResult | undefined> {
@@ -120,7 +120,7 @@ export class ReceiptPageActionHandler {
   /** Why the purchase is impossible. Undefined if the price can be loaded, or if trying again may help. */
   get blockedReason(): 'notAllowed' | 'notWhilePaused' | 'notWithPlan' | 'notWithoutPlan' | undefined {
     const { args } = this
-    const { receipt } = this.bloc.state.value
+    const receipt = this.bloc.receipt.value
     const reason = receipt.status === 'failed' ? getSubscriptionErrorCode(receipt.error) : undefined
     // The server refuses a change to the plan while it's still processing another one.
     if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
@@ -140,7 +140,7 @@ export class ReceiptPageActionHandler {
 
   readonly retry = (): void => {
     this.services.analytics.trackWithoutPrice(this.args, 'Try Again', false)
-    void this.bloc.load()
+    void this.bloc.reload()
   }
 
   /** Closes all pages of the purchase, so that the user can't accidentally pay again from an earlier page. */
@@ -212,7 +212,7 @@ export class ReceiptPageActionHandler {
   dispose(): void {
     this.#hasLeft = true
     if (this.#hasEnded) return
-    const { receipt } = this.bloc.state.value
+    const receipt = this.bloc.receipt.value
     if (receipt.status === 'failed' && !receipt.data) {
       this.services.analytics.trackWithoutPrice(this.args, 'Cancel', this.blockedReason === 'notAllowed')
     } else this.#track('Cancel')
@@ -237,11 +237,11 @@ export class ReceiptPageActionHandler {
   /** Description of the purchase for messages on other pages. */
   get #purchase(): DescribedPurchase {
     const { args } = this
-    const { packageCount, receipt } = this.bloc.state.value
-    const isFree = receipt.data?.total === 0
+    const { data: receipt } = this.bloc.receipt.value
+    const isFree = receipt?.total === 0
     if (args.kind === 'liveView') return { name: getLiveViewPurchaseDisplayName(args), isFree }
-    if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * videosPerPackage) }
-    const startsOn = receipt.data && getPlanDowngradeStartDate(args, receipt.data)?.toString()
+    if (args.kind !== 'plan') return { name: texts.packageOf(this.bloc.state.value.packageCount * videosPerPackage) }
+    const startsOn = receipt && getPlanDowngradeStartDate(args, receipt)?.toString()
     return { name: getPlanPurchaseDisplayName(args), startsOn, isFree }
   }
 
@@ -302,7 +302,7 @@ export class ReceiptPageActionHandler {
    * late, and another phone may have added one, too.
    */
   async #confirmNewCard(card: CardModel): Promise<boolean> {
-    const { total = 0, currencyCode } = this.bloc.state.value.receipt.data ?? {}
+    const { total = 0, currencyCode } = this.bloc.receipt.value.data ?? {}
     if (total === 0) return true
     const { title, action } = paymentTexts.payWith
     const question = {
@@ -316,15 +316,16 @@ export class ReceiptPageActionHandler {
   /** Repeats the confirmed purchase with the same payment card, unless it was replaced on another phone. */
   async #payWithSameCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
-    const { card, receipt } = this.bloc.state.value
+    const { card } = this.bloc.state.value
     if (isSamePrice === undefined) return
     if (card?.cardId === cardId) await this.#confirmAgain(isSamePrice)
-    else if (receipt.status === 'ready') this.services.feedback.showMessage(texts.cardReplaced, { type: 'error' })
+    else if (this.bloc.receipt.value.status === 'ready')
+      this.services.feedback.showMessage(texts.cardReplaced, { type: 'error' })
   }
 
   async #confirmAgain(isSamePrice: boolean): Promise<void> {
     if (isSamePrice) await this.confirm()
-    else if (this.bloc.state.value.receipt.status === 'ready')
+    else if (this.bloc.receipt.value.status === 'ready')
       this.services.feedback.showMessage(texts.priceChanged, { type: 'error' })
   }
 
@@ -359,7 +360,8 @@ export class ReceiptPageActionHandler {
   async #showSuccess(): Promise<void> {
     const { args, bloc } = this
     const { router, feedback } = this.services
-    const { receipt, packageCount } = bloc.state.value
+    const { data: price } = bloc.receipt.value
+    const { packageCount } = bloc.state.value
     switch (args.kind) {
       case 'plan': {
         const [camera] = args.cameras
@@ -374,7 +376,7 @@ export class ReceiptPageActionHandler {
           if (isNew) this.services.analytics.trackPlanReceipt(args, 'Completed')
           if (endsHere || isNew) return router.finishFlow(planPurchaseFlow, endsHere ? 'done' : 'setUp')
         }
-        return receipt.data && router.replace(subscriptionResultRoute, { receipt: args, price: receipt.data })
+        return price && router.replace(subscriptionResultRoute, { receipt: args, price })
       }
       case 'liveView':
         if (args.liveViewAction !== 'activation') {

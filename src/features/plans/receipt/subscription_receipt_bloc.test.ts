@@ -30,7 +30,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   bloc = open({ kind: 'package', camera, itemType: 'odVideo' })
-  await bloc.load()
+  await bloc.receipt.load()
   bloc.agree(true)
 })
 afterEach(() => {
@@ -43,7 +43,7 @@ it('loads the price after a pause in tapping, and buys the number that is shown'
   expect(await bloc.confirm()).toBeUndefined()
   await vi.advanceTimersByTimeAsync(1000)
   expect(getPrice.mock.calls.map(([, , count]) => count)).toEqual([1, 4])
-  expect(bloc.state.value.receipt.data?.total).toBe(24)
+  expect(bloc.receipt.value.data?.total).toBe(24)
   expect(await bloc.confirm()).toBe('paid')
   const [order, name, apiCall] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
   expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130, former: 10 }, 'The package of 120 videos'])
@@ -59,14 +59,14 @@ it('ignores a late response to an outdated price request', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   bloc.setPackageCount(3)
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(bloc.state.value.receipt.data?.total).toBe(18)
+  expect(bloc.receipt.value.data?.total).toBe(18)
 })
 
 it('keeps a promo code that the user enters while the receipt is loading again', async () => {
   const code = { code: 'SPRING' } as PromoCodeModel
-  const reloaded = bloc.load()
+  const reloaded = bloc.reload()
   await Promise.all([bloc.setCode(code), reloaded])
-  expect(bloc.state.value).toMatchObject({ planCode: code, receipt: { status: 'ready' } })
+  expect([bloc.state.value.planCode, bloc.receipt.value.status]).toEqual([code, 'ready'])
 })
 
 it('charges nothing if the user goes back while the price is checked', async () => {
@@ -148,6 +148,5 @@ it('offers no live view if the plan was paused in the meantime, since the plan w
   })
   const args = { kind: 'liveView', camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource: 'homePage' } as const
   const receipt = open(args, { fetchCurrent: async () => plan })
-  await receipt.load()
-  expect(receipt.state.value.receipt).toMatchObject({ status: 'failed', error: { code: 'NotSubscribed' } })
+  expect(await receipt.receipt.load()).toMatchObject({ status: 'failed', error: { code: 'NotSubscribed' } })
 })

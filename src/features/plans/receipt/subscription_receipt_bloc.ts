@@ -8,15 +8,9 @@ import type { PendingPurchase, PurchaseOrder, PurchaseOutcome } from '../../../d
 import { type FinalPurchaseResult, PurchaseProcessor, type UnsentReason } from '../../../domain/plans/purchases'
 import { areReceiptChargesEqual, type ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import type { DependencyGetter } from '../../../kernel/scope'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../../kernel/state'
+import { ServerData } from '../../../kernel/server_data'
+import type { ObservableValue } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { ReceiptArgumentsModel } from '../plans_routes'
@@ -27,9 +21,10 @@ import { PurchaseNoticePresenter } from './purchase_notices'
 export const maxVideoPackageCount = 10
 const priceDelayMs = 1000
 const confirmedMs = 2600
+/** The user pays what they have seen, so nothing on the receipt may change by itself. */
+const freshForMs = Number.POSITIVE_INFINITY
 
 interface ReceiptState extends SelectedPurchaseOptions {
-  readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /**
    * `checking`: the app checks whether the price is still the one that is shown. `asking`: the app waits for the result
@@ -72,7 +67,6 @@ export class SubscriptionReceiptBloc {
   }
 
   readonly #state = new BehaviorSubject<ReceiptState>({
-    receipt: { status: 'loading' },
     card: undefined,
     planCode: undefined,
     laterCode: undefined,
@@ -81,10 +75,17 @@ export class SubscriptionReceiptBloc {
     hasAgreed: false,
     phase: 'choosing',
   })
-  #lastRequest = 0
-  /** The latest request for the payment card. Nothing can be paid before it's done: the old card would be charged. */
-  #cardRequest: Promise<void> = Promise.resolve()
-  #priceTimer: ReturnType<typeof setTimeout> | undefined
+  /** The price of the current choices. Nothing can be paid before it's ready. */
+  readonly receipt = new ServerData(signal => this.#loadPrice(signal), {
+    freshForMs,
+    onError: failure => AppLogger.d(`Failed to get payment summary ${failure}`),
+  })
+  /** Updates the payment card in `state`. */
+  readonly #card = new ServerData(signal => this.#loadCard(signal), { freshForMs })
+  /** Updates the promo codes in `state` that apply automatically. */
+  readonly #codes = new ServerData(signal => this.#loadCodes(signal), { freshForMs })
+  /** Resolves when the user has stopped tapping the counter for a moment. */
+  #countSettled: Promise<void> = Promise.resolve()
   #isClosed = false
   /**
    * Whether the user has entered or removed a promo code. If so, a code that would apply automatically doesn't
@@ -121,26 +122,14 @@ export class SubscriptionReceiptBloc {
     return this.pendingPurchase
   }
 
-  /** Loads payment card, promo codes and price. Also call this to try again. */
-  async load(): Promise<void> {
-    const { receipt } = this.#state.value
+  /** Loads payment card, promo codes and price again. */
+  async reload(): Promise<void> {
+    const { value } = this.receipt
     // Remove a promo code that the server has refused. Otherwise, every request for the price would fail again.
-    const isRefused = receipt.status === 'failed' && getPromoCodeErrorCode(receipt.error) !== undefined
-    this.#change({ receipt: createLoadingState(receipt), ...(isRefused && { planCode: undefined }) })
-    try {
-      const [codes] = await Promise.all([
-        this.checkout.codes(),
-        this.#loadCard(),
-        // Don't offer to pay before it's known whether the user has already paid.
-        this.purchases.load(),
-      ])
-      // The user may have entered or removed a promo code in the meantime.
-      const { planCode } = this.#state.value
-      this.#change({ ...codes, ...(this.#hasChosenCode && { planCode }) })
-      await this.#loadPrice()
-    } catch (error) {
-      this.#change({ receipt: createLoadFailedState(AppFailure.from(error), this.#state.value.receipt) })
-    }
+    if (value.status === 'failed' && getPromoCodeErrorCode(value.error)) this.#change({ planCode: undefined })
+    void this.#codes.reload()
+    void this.#card.reload()
+    await this.receipt.reload()
   }
 
   agree(hasAgreed: boolean): void {
@@ -151,7 +140,7 @@ export class SubscriptionReceiptBloc {
     if (!this.isEditable) return
     this.#hasChosenCode = true
     this.#change({ planCode })
-    return this.#loadPrice()
+    await this.receipt.reload()
   }
 
   /** Sets a promo code that only applies to a later charge. The price doesn't change. */
@@ -168,20 +157,19 @@ export class SubscriptionReceiptBloc {
   /** Changes the number of packages. Loads the new price only when the user has stopped tapping for a moment. */
   setPackageCount(packageCount: number): void {
     if (packageCount < 1 || packageCount > maxVideoPackageCount || !this.isEditable) return
-    this.#change({ packageCount, receipt: createLoadingState(this.#state.value.receipt) })
-    clearTimeout(this.#priceTimer)
-    this.#priceTimer = setTimeout(() => void this.#loadPrice(), priceDelayMs)
+    this.#change({ packageCount })
+    this.#countSettled = waitMilliseconds(priceDelayMs)
+    void this.receipt.reload()
   }
 
   /**
    * Reloads the payment cards, selects the newest one and updates the price. Resolves to whether the price is still
-   * the one that was shown. Never rejects: a failure is part of the state.
+   * the one that was shown. Never rejects: a failure is part of `receipt`.
    */
   async reloadCards(): Promise<boolean> {
-    const shown = this.#state.value.receipt.data
-    void this.#loadCard().catch(() => {})
-    await this.#loadPrice()
-    const { receipt } = this.#state.value
+    const shown = this.receipt.value.data
+    void this.#card.reload()
+    const receipt = await this.receipt.reload()
     return receipt.status === 'ready' && shown !== undefined && areReceiptChargesEqual(shown, receipt.data)
   }
 
@@ -190,24 +178,26 @@ export class SubscriptionReceiptBloc {
    * already in progress, the card or the price isn't loaded, or the user has gone back.
    */
   async confirm(): Promise<PaymentAttemptResult | undefined> {
-    const { hasAgreed, card, receipt } = this.#state.value
+    const { hasAgreed, card } = this.#state.value
+    const receipt = this.receipt.value
     if (this.#isClosed || !this.isEditable || receipt.status !== 'ready') return undefined
     if (!card) return 'noCard'
     if (!hasAgreed) return 'notAgreed'
     if (card.isNearlyExpired) return 'cardExpires'
+    // During a slow request, the user may have gone back or changed the payment card.
+    const isOutdated = () => this.#isClosed || this.receipt.value !== receipt
     this.#change({ phase: 'checking' })
     try {
       const current = await this.checkout.price(this.#state.value)
-      // The user has changed the payment card in the meantime, and it's being loaded.
-      if (this.#state.value.receipt.status !== 'ready') return undefined
+      if (isOutdated()) return undefined
       if (!areReceiptChargesEqual(receipt.data, current)) {
-        this.#change({ receipt: createLoadedState(current) })
+        this.receipt.set(current)
         return 'priceChanged'
       }
       const payment = await this.checkout.payment(this.#state.value, card)
-      // The user may have gone back during a slow request. From here on, the page can't be closed by going back.
-      if (this.#isClosed) return undefined
+      if (isOutdated()) return undefined
       if (!payment) return 'agreed'
+      // From here on, the page can't be closed by going back.
       this.#change({ phase: 'paying' })
       const { order, name, apiCall } = payment
       const { args } = this
@@ -240,7 +230,7 @@ export class SubscriptionReceiptBloc {
 
   dispose(): void {
     this.#isClosed = true
-    clearTimeout(this.#priceTimer)
+    for (const data of [this.receipt, this.#card, this.#codes]) data.dispose()
   }
 
   /** Waits for the result. If a part of the purchase failed, tells the user first. */
@@ -253,32 +243,27 @@ export class SubscriptionReceiptBloc {
     return result
   }
 
-  /** Loads the payment card. Call `#loadPrice` afterwards, because the price may depend on the card. */
-  #loadCard(): Promise<void> {
-    this.#lastRequest++
-    const request = this.cards.getCards().then(([card]) => {
-      if (request === this.#cardRequest) this.#change({ card })
-    })
-    this.#cardRequest = request
-    return request
+  async #loadCard(signal: AbortSignal): Promise<void> {
+    const [card] = await this.cards.getCards(signal)
+    signal.throwIfAborted()
+    this.#change({ card })
   }
 
-  /**
-   * Loads the price of the current choices. Ignores responses to earlier requests, because their prices are outdated.
-   */
-  async #loadPrice(): Promise<void> {
-    const request = ++this.#lastRequest
-    const isNewest = () => request === this.#lastRequest
-    this.#change({ receipt: createLoadingState(this.#state.value.receipt) })
-    try {
-      await this.#cardRequest
-      const receipt = await this.checkout.price(this.#state.value)
-      if (isNewest()) this.#change({ receipt: createLoadedState(receipt) })
-    } catch (error) {
-      AppLogger.d(`Failed to get payment summary ${error}`)
-      if (isNewest())
-        this.#change({ receipt: createLoadFailedState(AppFailure.from(error), this.#state.value.receipt) })
-    }
+  async #loadCodes(signal: AbortSignal): Promise<void> {
+    // Don't offer to pay before it's known whether the user has already paid.
+    const [codes] = await Promise.all([this.checkout.codes(), this.purchases.load()])
+    signal.throwIfAborted()
+    // The user may have entered or removed a promo code in the meantime.
+    const { planCode } = this.#state.value
+    this.#change({ ...codes, ...(this.#hasChosenCode && { planCode }) })
+  }
+
+  async #loadPrice(signal: AbortSignal): Promise<ReceiptData> {
+    const [card, codes] = await Promise.all([this.#card.load(), this.#codes.load(), this.#countSettled])
+    if (card.status === 'failed') throw card.error
+    if (codes.status === 'failed') throw codes.error
+    signal.throwIfAborted()
+    return this.checkout.price(this.#state.value)
   }
 
   #change(change: Partial<ReceiptState>): void {

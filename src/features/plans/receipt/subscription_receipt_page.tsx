@@ -1,7 +1,8 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { useServerData } from '../../../cloud/use_server_data'
 import { useClosePageWithDevice } from '../../../domain/devices/use_device'
-import { useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../../kernel/page_context'
+import { useDisposable, usePageLeaveGuard } from '../../../kernel/page_context'
 import { type PageProps, preloadPage } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
@@ -31,14 +32,14 @@ export default function SubscriptionReceiptPage({
 }: PageProps<ReceiptArgumentsModel, PlanPurchasePageResult>) {
   const bloc = useDisposable(SubscriptionReceiptBloc.make(argument))
   const flow = useDisposable(ReceiptPageActionHandler.make(argument, bloc))
-  const { receipt, card, hasAgreed, phase } = useObservableValue(bloc.state)
+  const receipt = useServerData(bloc.receipt)
+  const { card, hasAgreed, phase } = useObservableValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
   usePageLeaveGuard(() => !isPaying)
   useClosePageWithDevice(argument.kind === 'plan' ? argument.cameras[0] : argument.camera)
-  useOnPageOpen(() => void bloc.load())
   useEffect(() => void flow.finishPendingPurchase(), [flow])
   const hasPrice = receipt.data !== undefined
   // If the connection drops during the payment, the user still has to see the result.
