@@ -1,3 +1,4 @@
+import { BehaviorSubject, NEVER } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -17,6 +18,10 @@ const getCards = vi.fn(async () => [cardOf('A')])
 const pay = vi.fn(async () => ({ outcome: 'paid' }) as const)
 const devicePlan = { fetchCurrent: async () => ({ additionalTransmissions: 10, cameraPlan: { status: 'active' } }) }
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
+const conditions = {
+  lifeCycle: { state: new BehaviorSubject('resumed' as const) },
+  connectivity: { online: new BehaviorSubject(true), reconnects: NEVER },
+}
 let bloc: SubscriptionReceiptBloc
 
 function open(args: ReceiptArgumentsModel, plans: object = devicePlan): SubscriptionReceiptBloc {
@@ -115,16 +120,32 @@ it('charges nothing to the previous card while the new one is loading', async ()
   expect(apiCall).toMatchObject({ body: { paymentCardId: 'B' } })
 })
 
-it('charges nothing if the card is changed while the price is checked', async () => {
-  getPrice.mockImplementationOnce(async () => {
-    await waitMilliseconds(5000)
-    return { immediatelyPaymentAmount: 6, details: [] }
-  })
-  const confirmed = bloc.confirm()
+it.each([
+  ['the price is checked', 1],
+  ['the payment is prepared', 2],
+])('charges nothing if the card is changed while %s', async (_, slowRequest) => {
+  const fetchCurrent = vi.fn(devicePlan.fetchCurrent)
+  const receipt = open({ kind: 'package', camera, itemType: 'odVideo' }, { fetchCurrent })
+  await receipt.receipt.load()
+  receipt.agree(true)
+  if (slowRequest === 2) fetchCurrent.mockImplementationOnce(devicePlan.fetchCurrent)
+  fetchCurrent.mockImplementationOnce(() => waitMilliseconds(5000).then(devicePlan.fetchCurrent))
+  const confirmed = receipt.confirm()
+  await vi.advanceTimersByTimeAsync(100)
   getCards.mockImplementationOnce(() => new Promise(() => {}))
-  void bloc.reloadCards()
+  void receipt.reloadCards()
   await vi.advanceTimersByTimeAsync(5000)
   expect([await confirmed, pay.mock.calls]).toEqual([undefined, []])
+})
+
+it('never changes a shown price by itself, also not the one after “The price has changed”', async () => {
+  const leave = bloc.receipt.watch(conditions)
+  getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
+  expect(await bloc.confirm()).toBe('priceChanged')
+  leave()
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  bloc.receipt.watch(conditions)
+  expect(bloc.receipt.value).toMatchObject({ status: 'ready', data: { total: 7 } })
 })
 
 it('pays once, even after a double tap, and only the price that was shown', async () => {
