@@ -388,19 +388,22 @@ test('lets the user load the ways to pay again if they didn’t load', async ({ 
   await expect(page.getByText('Your bill is paid')).toBeVisible()
 })
 
-test('doesn’t charge the old card if an error moves “Pay” to where “Pay with another card” was', async ({ page }) => {
+test('doesn’t charge the old card if an error that comes and goes moves “Pay” under the finger', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Otter Slide')
   const payWithOtherCard = page.getByRole('button', { name: 'Pay with another card' })
   const [x, y] = await middleOf(payWithOtherCard)
-  // Waits until the buttons react. The app would ignore a tap right after this one.
+  // Waits until the buttons react, and until the plan is old enough to be loaded again.
   await payWithOtherCard.tap({ trial: true })
-  await page.waitForTimeout(300)
+  await page.waitForTimeout(3000)
   await cloud.break({ match: 'camera-subscriptions/', status: 500, times: 1 })
   const continueAnimations = await stopAnimations(page)
   await leaveAndReturn(page)
   await expect(page.getByText('The plan didn’t load')).toBeVisible()
   await page.touchscreen.tap(x, y)
+  // The plan loads again by itself.
+  await expect(page.getByText('The plan didn’t load')).toBeHidden()
+  await page.touchscreen.tap(...(await middleOf(page.getByTestId('payDebt'))))
   await continueAnimations()
   await payWithOtherCard.tap()
   await expect(page.getByRole('heading', { name: 'Replace card' })).toBeVisible()

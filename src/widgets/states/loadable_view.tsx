@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Loadable } from '../../kernel/state'
 import text from '../../theme/text.module.css'
@@ -59,15 +59,26 @@ interface ErrorBarProps {
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
   const role = useErrorRoleWithAutomaticRetry(message, onRetry)
+  const bar = useRef<HTMLDivElement>(null)
   const [isNew, setIsNew] = useState(true)
   // Runs when another page covers this one. When the user returns, the bar doesn't move anything.
   useEffect(() => () => setIsNew(false), [])
+  useLayoutEffect(() => {
+    const element = bar.current
+    return () => ignoreTapsBelow(element)
+  }, [])
   return (
-    <div className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role={role}>
+    <div ref={bar} className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role={role}>
       <span className={text.bodyMedium}>{message}</span>
       <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
     </div>
   )
+}
+
+/** When the bar disappears, what's below moves up. Ignores taps on it as long as `first_taps.module.css` does. */
+function ignoreTapsBelow(bar: Element | null): void {
+  for (let next = bar?.nextElementSibling; next; next = next.nextElementSibling)
+    next.animate({ pointerEvents: ['none', 'none'] }, 700)
 }
 
 /** Error message for a part of a page that didn't load. */
