@@ -2,7 +2,7 @@ import { deleteDB } from 'idb'
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
-import type { Loadable } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -21,7 +21,8 @@ const atCreek: FilterModel = { ...unrestrictedGalleryFilter, cameras: [creek], t
 let storage: InMemorySynchronousStorage
 let preferences: PreferenceStore
 let options: BehaviorSubject<SelectableCamerasAndGroups>
-let tags: BehaviorSubject<Loadable<SystemAndUserTags>>
+const fetchTags = vi.fn<() => Promise<SystemAndUserTags>>()
+let tags: ServerData<SystemAndUserTags>
 let database: KeyValueStore
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
@@ -29,11 +30,11 @@ let filters: FilterBloc
 function start(folders = { user: 'first session', kept: 'jo' }): void {
   preferences = new PreferenceStore(storage).forUser(folders)
   options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
-  tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
+  tags = new ServerData(fetchTags)
   presets = new SavedFilterPresetBloc({
     preferences,
     filterOptions: { options },
-    tags: { tags, load: async () => {} },
+    tags: { tags },
     analytics: { track: vi.fn() },
     database,
   } as never)
@@ -104,7 +105,7 @@ it('applies changes of the saved filter in use, and clears the filter if it is d
 it('considers a saved filter outdated only once cameras, groups and tags have loaded', () => {
   const preset = save()
   expect(presets.isOutOfDate(preset)).toBe(false)
-  tags.next({ status: 'ready', data: { system: ['DEER'], user: [] } })
+  tags.set({ system: ['DEER'], user: [] })
   options.next({ cameras: [creek], groups: [] })
   expect(presets.isOutOfDate(preset)).toBe(false)
   options.next({ cameras: [ridge], groups: [] })
@@ -115,17 +116,19 @@ it('considers a saved filter outdated only once cameras, groups and tags have lo
 it('clears a saved filter with a deleted tag once the tags have loaded', async () => {
   const preset = save()
   const known: SystemAndUserTags = { system: [], user: ['Bear'] }
-  const failure = new AppFailure('unreachable', 'no signal')
   filters.applySavedPreset(preset)
-  tags.next({ status: 'failed', error: failure, data: known })
+  tags.set(known)
+  tags.outdate()
+  fetchTags.mockRejectedValueOnce(new AppFailure('unreachable', 'no signal'))
   await filters.clearOutdatedPreset()
   expect(filters.appliedFilter.value.preset).toBe(preset)
 
-  tags.next({ status: 'loading', data: known })
+  let respond = (_: SystemAndUserTags) => {}
+  fetchTags.mockReturnValueOnce(new Promise(resolve => (respond = resolve)))
   const cleared = filters.clearOutdatedPreset()
   await waitForPendingPromises()
   expect(filters.appliedFilter.value.preset).toBe(preset)
-  tags.next({ status: 'ready', data: known })
+  respond(known)
   await cleared
   expect(filters.appliedFilter.value).toEqual({ filter: unrestrictedGalleryFilter })
 })

@@ -8,8 +8,6 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { combineCamerasAndGroups } from '../devices/cameras_and_selected_groups'
-import { CamerasBloc } from '../devices/cameras_bloc'
-import { CamerasGroupUseCase } from '../devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 
 /**
@@ -24,18 +22,12 @@ export interface SelectableCamerasAndGroups {
 
 /** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
-  static readonly provided = provideWhileSignedIn(
-    get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc), get(CamerasGroupUseCase)),
-  )
+  static readonly provided = provideWhileSignedIn(get => new FilterUseCase(get(LocalCamerasUseCase)))
 
   readonly #options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   readonly #disposables = new DisposableResources()
 
-  constructor(
-    devices: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'request'>,
-    private readonly groups: Pick<CamerasGroupUseCase, 'request'>,
-  ) {
+  constructor(devices: LocalCamerasUseCase) {
     const lists = [devices.cameras.records.pipe(), devices.groups.records.pipe()] as const
     this.#disposables.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
@@ -49,11 +41,6 @@ export class FilterUseCase {
 
   get options(): ObservableValue<SelectableCamerasAndGroups> {
     return this.#options
-  }
-
-  /** Loads the cameras and groups if they are missing or outdated. Call this when a filter is opened. */
-  async refresh(): Promise<void> {
-    await Promise.all([this.cameras.request.load(), this.groups.request.load()])
   }
 
   dispose(): void {

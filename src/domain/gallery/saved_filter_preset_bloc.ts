@@ -1,4 +1,4 @@
-import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
+import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -94,12 +94,7 @@ export class SavedFilterPresetBloc {
    * list isn't enough: if it doesn't contain a tag of the filter, the tag may be new instead of deleted.
    */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
-    if (preset.filter.tags.length > 0) {
-      // If the tags couldn't be loaded before, load them again at once: the user may have a connection by now.
-      void this.services.tags.load({ isChanged: this.services.tags.tags.value.status === 'failed' })
-      const { status } = await firstValueFrom(this.services.tags.tags.pipe(first(tags => tags.status !== 'loading')))
-      if (status === 'failed') return false
-    }
+    if (preset.filter.tags.length > 0 && (await this.services.tags.tags.load()).status === 'failed') return false
     return this.isOutOfDate(preset)
   }
 

@@ -1,14 +1,11 @@
-import { BehaviorSubject } from 'rxjs'
 import { getMediaById, type ImageIdModel, updateImage } from '../../cloud/api_calls/gallery'
 import { getSystemTags, getUserTags, setTags } from '../../cloud/api_calls/tags_and_recognized_animals'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
-import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { AppFailure } from '../../kernel/failure'
-import { loadData } from '../../kernel/load_data'
 import { provideWhileSignedIn } from '../../kernel/scope'
-import type { Loadable, ObservableValue } from '../../kernel/state'
+import { ServerData } from '../../kernel/server_data'
 
 /** All available tags, without duplicates. */
 export interface SystemAndUserTags {
@@ -18,39 +15,20 @@ export interface SystemAndUserTags {
   readonly user: readonly string[]
 }
 
-const freshForMs = 60_000
-
 /** Loads the available tags, and adds or removes tags of media. */
 export class TagsUseCase {
   static readonly provided = provideWhileSignedIn(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
-  readonly #tags = new BehaviorSubject<Loadable<SystemAndUserTags>>({ status: 'loading' })
-  readonly #load = new DeduplicatedRequest(signal =>
-    loadData(
-      this.#tags,
-      signal,
-      () => this.#fetchAll(signal),
-      failure => AppLogger.e('Failed to load the tags', failure),
-    ),
-  )
+  /** The available tags. */
+  readonly tags = new ServerData(signal => this.#fetchAll(signal), {
+    freshForMs: 60_000,
+    onError: failure => AppLogger.e('Failed to load the tags', failure),
+  })
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
-
-  get tags(): ObservableValue<Loadable<SystemAndUserTags>> {
-    return this.#tags
-  }
-
-  /**
-   * Loads the available tags, unless they were loaded recently. With `isChanged`, loads them even then, because they
-   * have changed. Never rejects: `tags` contains the result or the error.
-   */
-  async load({ isChanged = false } = {}): Promise<void> {
-    if (isChanged) await this.#load.run('after')
-    else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
-  }
 
   /**
    * Removes a tag from an item. The server replaces all tags of the item, so the current tags are loaded first: another
@@ -64,18 +42,18 @@ export class TagsUseCase {
       const tags = item.imageTags.filter(tag => tag.name !== name)
       await send(updateImage({ imageGuid, deviceId, tags }, this.#version))
     })
-    void this.load({ isChanged: true })
+    void this.tags.reload()
   }
 
   /** Adds tags to media. Their existing tags stay. */
   async addTags(media: readonly ImageIdModel[], names: readonly string[]): Promise<void> {
     const ids = media.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
     await this.cloud.send(setTags(ids, names, this.#version))
-    void this.load({ isChanged: true })
+    void this.tags.reload()
   }
 
   dispose(): void {
-    this.#load.dispose()
+    this.tags.dispose()
   }
 
   get #version() {

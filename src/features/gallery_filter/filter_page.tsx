@@ -1,9 +1,7 @@
 import { Bookmark, RotateCcw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { FilterUseCase } from '../../domain/gallery/filter_use_case'
-import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { type ObservableValue, useObservableValue } from '../../kernel/state'
@@ -31,16 +29,10 @@ export default function FilterPage({ argument, close }: PageProps<GalleryFilterP
   const filters = useDependency(FilterBloc)
   const { filter, preset } = useObservableValue(filters.appliedFilter)
   const analytics = useDependency(AnalyticsUseCase)
-  const filterOptions = useDependency(FilterUseCase)
-  const tags = useDependency(TagsUseCase)
   const save = useSaveFilter()
   // Saved filters can contain other cameras, so they aren't shown in the gallery of a single camera.
   const hasSaved = useCanSaveFilters() && source !== 'cameraMap' && filters.defaultFilter.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
-  useEffect(() => {
-    void filterOptions.refresh()
-    void tags.load()
-  }, [filterOptions, tags])
 
   const trackBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')

@@ -18,14 +18,15 @@ import {
   Wind,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
-import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { useAsyncData } from '../../kernel/use_async_data'
 import type { Filters } from '../../models/gallery/available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
@@ -51,7 +52,6 @@ import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { FourKMediaIcon, HdMediaIcon } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
-import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
   FilterCheckboxRow,
@@ -63,6 +63,7 @@ import {
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { RangeFilterWidget } from './range_filter'
 import { DateTimePickerWidget, TimeOfTheDayPickerWidget } from './time_filters'
+import { useFilterOptions } from './use_filter_options'
 
 interface FilterSectionsProps {
   readonly kinds: readonly Filters[]
@@ -104,7 +105,7 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
 }
 
 function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
-  const { cameras } = useObservableValue(useDependency(FilterUseCase).options)
+  const { cameras } = useFilterOptions()
   const modelsOf = useModelsOf()
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
@@ -129,7 +130,7 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
 }
 
 function Groups({ filter, source, onChange }: SectionProps) {
-  const { groups } = useObservableValue(useDependency(FilterUseCase).options)
+  const { groups } = useFilterOptions()
   const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
   const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
@@ -154,18 +155,22 @@ function Groups({ filter, source, onChange }: SectionProps) {
   )
 }
 
-/** Shown instead of a filter whose options are missing. Loads them at once, and again after a tap. */
+/** Shown instead of a filter whose options are missing. A tap loads them again. */
 function MissingFilterOptions({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
-  const filterOptions = useDependency(FilterUseCase)
-  const [{ status }, load] = useAsyncData(() => filterOptions.refresh())
-  const isLoading = status === 'loading'
+  const { request: devices } = useDependency(CamerasBloc)
+  const { request: groups } = useDependency(CamerasGroupUseCase)
+  const isLoading = [useServerData(devices), useServerData(groups)].some(({ status }) => status === 'loading')
+  const reload = () => {
+    void devices.reload()
+    void groups.reload()
+  }
   return (
     <SettingRow
       name={name}
       value={isLoading ? undefined : texts.notLoaded}
       lead={<Icon of={icon} />}
       isWaiting={isLoading}
-      onOpen={() => void load()}
+      onOpen={reload}
     />
   )
 }
@@ -181,9 +186,7 @@ function useModelsOf() {
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const useCase = useDependency(TagsUseCase)
-  const available = useObservableValue(useCase.tags)
-  useRetryWhenOnline(available.status === 'failed' ? () => void useCase.load({ isChanged: true }) : undefined)
+  const available = useServerData(useDependency(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))

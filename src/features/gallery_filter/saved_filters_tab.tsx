@@ -1,9 +1,9 @@
 import { Bookmark, Pencil, Trash } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { getFilterAnalyticsProperties } from '../../domain/gallery/filter_analytics_properties'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { Feedback } from '../../kernel/feedback'
@@ -22,6 +22,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { savedFilterEditorRoute } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './saved_filters_tab.module.css'
+import { useFilterOptions } from './use_filter_options'
 
 interface SavedFiltersTabProps {
   readonly filters: FilterBloc
@@ -36,8 +37,8 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const applied = useObservableValue(filters.appliedFilter).preset
   // Render again when the available filter options or tags change, since they determine which saved filters are
   // outdated.
-  useObservableValue(useDependency(FilterUseCase).options)
-  useObservableValue(useDependency(TagsUseCase).tags)
+  useFilterOptions()
+  useServerData(useDependency(TagsUseCase).tags)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()

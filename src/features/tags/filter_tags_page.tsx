@@ -1,10 +1,10 @@
 import { Tag } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useObservableValue } from '../../kernel/state'
 import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -19,11 +19,10 @@ import { tagsTexts as texts } from './tags_texts'
 /** Lets the user choose tags to filter by. Photos match if they have at least one of the chosen tags. */
 export default function FilterTagsPage({ argument, close }: PageProps<TagFilterPageArgs, readonly string[]>) {
   const { tags: initial, source } = argument
-  const tags = useDependency(TagsUseCase)
+  const { data: available } = useServerData(useDependency(TagsUseCase).tags)
   const analytics = useDependency(AnalyticsUseCase)
   const [chosen, setChosen] = useState(initial)
-  const hasNoTags = useObservableValue(tags.tags, ({ data }) => data?.user.length === 0) && initial.length === 0
-  useEffect(() => void tags.load(), [tags])
+  const hasNoTags = available?.user.length === 0 && initial.length === 0
   const save = () => {
     trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
     close(chosen)

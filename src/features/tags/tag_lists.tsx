@@ -1,6 +1,6 @@
+import { useServerData } from '../../cloud/use_server_data'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { useObservableValue } from '../../kernel/state'
 import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
 import { sortByName } from '../../utils/text'
@@ -39,8 +39,8 @@ interface UnchosenTagsProps {
 
 /** The available tags that aren't chosen yet. */
 export function UnchosenTags({ offered, chosen, onAdd }: UnchosenTagsProps) {
-  const tags = useDependency(TagsUseCase)
-  const available = useObservableValue(tags.tags)
+  const { tags } = useDependency(TagsUseCase)
+  const available = useServerData(tags)
   const unchosen = (list: readonly string[]) => list.filter(tag => !isTagChosen(chosen, tag))
   const skeleton = (
     <ShaderProgressWidget>
@@ -50,12 +50,7 @@ export function UnchosenTags({ offered, chosen, onAdd }: UnchosenTagsProps) {
     </ShaderProgressWidget>
   )
   return (
-    <LoadableView
-      value={available}
-      skeleton={skeleton}
-      failed={texts.tagsFailed}
-      onRetry={() => void tags.load({ isChanged: true })}
-    >
+    <LoadableView value={available} skeleton={skeleton} failed={texts.tagsFailed} onRetry={() => void tags.reload()}>
       {all => {
         const { common, custom } = offered(all)
         const lists = [

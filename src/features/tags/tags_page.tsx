@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useServerData } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { isValidTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -26,14 +26,12 @@ import { tagsTexts as texts } from './tags_texts'
  */
 export default function TagsPage({ argument, close }: PageProps<readonly string[] | undefined, readonly string[]>) {
   const existing = argument ?? []
-  const tags = useDependency(TagsUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const { data: available = { system: [], user: [] } } = useObservableValue(tags.tags)
+  const { data: available = { system: [], user: [] } } = useServerData(useDependency(TagsUseCase).tags)
   const offered = getSelectableTags(available, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
-  useEffect(() => void tags.load(), [tags])
   const track = (how: 'Cancel' | 'Save', tags: readonly string[]) => {
     analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
     return true
