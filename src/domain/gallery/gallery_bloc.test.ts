@@ -12,6 +12,7 @@ import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import type { PreferenceStore } from '../../storage/preference_store'
+import { onlineInForeground } from '../../testing/loading_conditions'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../devices/status_events/bread_crumb_provider'
@@ -134,7 +135,7 @@ function openGallery(
 /** Opens the gallery and leaves it once its first page is stored. */
 async function visitGallery(): Promise<void> {
   const gallery = openGallery()
-  const leave = gallery.watch()
+  const leave = gallery.watch(onlineInForeground)
   await gallery.refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
   leave()
@@ -144,10 +145,10 @@ const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map
 
 it('ignores a late response to an earlier request', async () => {
   const gallery = openGallery()
-  onTestFinished(gallery.watch())
+  onTestFinished(gallery.watch(onlineInForeground))
   let respondToFirst = () => {}
   cloud.gates.push(new Promise(resolve => (respondToFirst = resolve)))
-  const first = gallery.refresh()
+  const first = gallery.request.load()
   await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(1))
   cloud.photos = cloud.photos.slice(100)
   await gallery.refresh()
@@ -163,7 +164,7 @@ it.each([
   ['keeps the badge if a notification opened the gallery', GalleryBloc.ofNotification, 0],
 ])('%s', async (_, make, times) => {
   const gallery = openGallery(unrestrictedGalleryFilter, make)
-  onTestFinished(gallery.watch())
+  onTestFinished(gallery.watch(onlineInForeground))
   await gallery.refresh()
   await waitForPendingPromises()
   expect(clearBadgeNumber).toHaveBeenCalledTimes(times)
@@ -181,7 +182,7 @@ it('keeps photos new that have loaded behind another page, until the user return
   // Meanwhile, the first photo is deleted.
   cloud.photos = cloud.photos.slice(1)
   await gallery.reloadItem(gallery.items[0] as never)
-  onTestFinished(gallery.watch())
+  onTestFinished(gallery.watch(onlineInForeground))
   await vi.waitFor(() => expect(countNew()).toBe(0))
   expect((await firstPages.getFirstPage(unrestrictedGalleryFilter))[0]?.imageGuid).toBe('photo121')
 })
@@ -288,7 +289,7 @@ it('excludes a photo that a camera delivers after everything was selected, even 
   gallery.selection.toggleAll()
   const late = { ...photo(3), imageGuid: 'late', uploadedTime: photo(121).uploadedTime }
   cloud.photos = cloud.photos.toSpliced(-3, 0, late)
-  await gallery.refresh({ isPull: true })
+  await gallery.refresh()
   await vi.waitFor(() => expect(gallery.imageLists.value.data?.loadedUntil).toBe(late.uploadedTime))
   expect(gallery.selection.chosen.value?.allUploadedUntil).toBe(photo(120).uploadedTime)
 })
@@ -384,26 +385,10 @@ it('reports a failure if no photo can be read, instead of showing an empty galle
 it('doesn’t restart a load in progress when a page opens', async () => {
   const gallery = openGallery()
   const refreshed = gallery.refresh()
-  gallery.open()
+  gallery.watch(onlineInForeground)()
   await refreshed
   expect(gallery.imageLists.value.status).toBe('ready')
   expect(cloud.listRequests).toHaveLength(1)
-})
-
-it('retries a failed load when the gallery is opened again', async () => {
-  const gallery = openGallery()
-  await gallery.refresh()
-  gallery.scrollPosition = { guid: 'photo80', rowTopPx: 0, scrollTopPx: 0 }
-  cloud.status = 500
-  await gallery.loadMore()
-  cloud.status = 200
-  gallery.open()
-  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(100))
-  cloud.status = 500
-  await gallery.refresh()
-  cloud.status = 200
-  gallery.open()
-  await vi.waitFor(() => expect(gallery.imageLists.value.status).toBe('ready'))
 })
 
 describe('while a gallery is visible', () => {
@@ -414,7 +399,7 @@ describe('while a gallery is visible', () => {
   const openVisibleGallery = async () => {
     const gallery = openGallery({ ...unrestrictedGalleryFilter, cameras: [creek] })
     await gallery.refresh()
-    onTestFinished(gallery.watch())
+    onTestFinished(gallery.watch(onlineInForeground))
     await pass(5)
     return gallery
   }
@@ -470,6 +455,21 @@ describe('while a gallery is visible', () => {
     expect(guids(gallery)[0]).toBe('photo139')
   })
 
+  it('loads the next page and the list again by itself after a failure', async () => {
+    const gallery = await openVisibleGallery()
+    cloud.status = 500
+    await gallery.loadMore()
+    onTestFinished(gallery.nextPage.watch(onlineInForeground))
+    cloud.status = 200
+    await pass(10)
+    expect(guids(gallery)).toHaveLength(100)
+    cloud.status = 500
+    await gallery.refresh()
+    cloud.status = 200
+    await pass(10)
+    expect(gallery.imageLists.value.status).toBe('ready')
+  })
+
   it('keeps the list unchanged during a selection, and reloads it afterwards', async () => {
     const gallery = await openVisibleGallery()
     const shown = guids(gallery)
@@ -480,7 +480,7 @@ describe('while a gallery is visible', () => {
     respond()
     receive(122)
     await pass(60)
-    gallery.open()
+    gallery.watch(onlineInForeground)()
     expect([guids(gallery), gallery.imageLists.value.status]).toEqual([shown, 'ready'])
     gallery.selection.end()
     await pass(3)
@@ -520,8 +520,8 @@ it.each([3, 60])('shows the whole stored page until the server responds, below %
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
   const gallery = openGallery()
-  onTestFinished(gallery.watch())
-  const refreshed = gallery.refresh()
+  onTestFinished(gallery.watch(onlineInForeground))
+  const refreshed = gallery.request.load()
   await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
   const expectedNew = Math.min(newPhotos, 50)
   expect(gallery.imageLists.value).toMatchObject({ status: 'loading', data: { source: 'cache', expectedNew } })
@@ -598,7 +598,7 @@ describe('a favorite', () => {
     await gallery.favorites.update(firstOf(gallery), false)
     expect(guids(favorites)[0]).toBe('photo119')
     await gallery.favorites.update(firstOf(gallery), true)
-    favorites.open()
+    onTestFinished(favorites.watch(onlineInForeground))
     await vi.waitFor(() => expect(guids(favorites)[0]).toBe('photo120'))
   })
 

@@ -7,16 +7,19 @@ import {
   first,
   firstValueFrom,
   map,
-  type Observable,
+  merge,
+  NEVER,
+  Observable,
   Subject,
+  switchMap,
 } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
+import { type LoadingConditions, ServerData } from '../../kernel/server_data'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
@@ -32,14 +35,19 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { GalleryFavorites } from './gallery_favorites'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { createNextPageRequest, GalleryMediaStore, type ImageLists, isAfterEnd, pageSize } from './gallery_media_store'
+import {
+  createNextPageRequest,
+  GalleryMediaStore,
+  type ImageLists,
+  isAfterEnd,
+  maxItemsPerRequest,
+  type PagingState,
+  pageSize,
+} from './gallery_media_store'
 import { GalleryNewMarks } from './gallery_new_marks'
 import { GalleryNewMediaUseCase, type MediaSeenByUser } from './gallery_new_media_use_case'
 import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
 import { appendGalleryItems, type GalleryItemsByDate, groupGalleryItemsByDate, timeOf } from './items_by_date'
-
-/** State of loading further items. `complete`: the last item is loaded. */
-export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
 
 /**
  * The scroll position of the grid. `guid` identifies an item in the top row, so that the position can be restored even
@@ -51,7 +59,6 @@ export interface GridScrollPosition {
   readonly scrollTopPx: number
 }
 
-const maxItemsPerRequest = 4 * pageSize
 const freshForMs = 60_000
 /**
  * How long the gallery waits before it reloads because of new media. Meanwhile, the user can scroll on to the next page
@@ -97,30 +104,36 @@ export class GalleryBloc {
     gallery.#isSingleItem = true
     gallery.#list.show(groupGalleryItemsByDate([item]), { lastSeen: undefined })
     gallery.#list.setTotal(1)
-    gallery.#paging.next('complete')
+    gallery.#list.nextPage.set('complete')
+    gallery.request.set()
     return gallery
   }
 
+  /** Reloads the list, which is in `imageLists` with the user's changes. */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    freshForMs,
+    onError: error => AppLogger.e('Gallery: Failed to load the first page', error),
+  })
   readonly #disposables = new DisposableResources()
   readonly #list: GalleryMediaStore
   readonly selection: GallerySelection
   readonly favorites: GalleryFavorites
   readonly newMarks: GalleryNewMarks
-  readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #scrollToTopRequests = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
-  /** Aborted when the list is reloaded, so that responses to previous requests are ignored. */
-  #loading = new AbortController()
+  /** Aborted when the list is reloaded, so that late responses about its items are ignored. */
+  #shown = new AbortController()
   #hasStarted = false
   #isSingleItem = false
   #keepsBadge = false
-  #loadedAt = Number.NEGATIVE_INFINITY
   /** Whether media have arrived, or the list is outdated for another reason, since the last load began. */
   readonly #isExpired = new BehaviorSubject(false)
   /** Whether the server's list has changed in a way that can't be applied to the loaded list. */
   #isRearranged = false
   /** Whether the user sees the list, and not another page on top of it. */
   readonly #isVisible = new BehaviorSubject(false)
+  /** Whether the media that are marked as new stay so after a reload, because the user is still looking at them. */
+  #keepsNewMarks = false
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /**
@@ -141,7 +154,9 @@ export class GalleryBloc {
     filter: FilterModel,
   ) {
     this.#filter = new BehaviorSubject(filter)
-    this.#list = new GalleryMediaStore(services.cloud.devicesByCloudId)
+    this.#list = new GalleryMediaStore(services.cloud.devicesByCloudId, this.request, (page, signal) =>
+      services.cloud.loadItems(this.#filter.value, page, signal),
+    )
     this.selection = new GallerySelection(this.#list, () => this.#filter.value.onlyVideo)
     this.favorites = new GalleryFavorites(
       this.#list,
@@ -173,15 +188,13 @@ export class GalleryBloc {
         if (hasNewPhotosOf(getShownDeviceIds(this.#filter.value), events)) this.expire()
       }),
     )
-    const isSelecting = this.selection.chosen.pipe(
-      map(chosen => chosen !== undefined),
-      distinctUntilChanged(),
-    )
-    this.#disposables.add(isSelecting.subscribe(hasBegun => hasBegun && this.#postponeReload()))
+    this.#disposables.add(this.#isSelecting.subscribe(hasBegun => hasBegun && this.#postponeReload()))
     this.#disposables.add(
       services.cloud.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)),
     )
-    this.#disposables.add(() => this.#loading.abort())
+    this.#disposables.add(() => this.#shown.abort())
+    this.#disposables.add(this.#list)
+    this.#disposables.add(this.request)
   }
 
   /** Whether the list contains only one item, which was opened by a link. */
@@ -207,7 +220,12 @@ export class GalleryBloc {
   }
 
   get paging(): ObservableValue<PagingState> {
-    return this.#paging
+    return this.#list.paging
+  }
+
+  /** Watch this only after a failure. `loadMore` loads the next page. */
+  get nextPage(): GalleryMediaStore['nextPage'] {
+    return this.#list.nextPage
   }
 
   get scrollToTopRequests(): Observable<void> {
@@ -218,48 +236,40 @@ export class GalleryBloc {
     return this.#filter
   }
 
-  /**
-   * Reloads the list, unless the user has scrolled down and the list is fresh. Call this when the gallery is opened
-   * or becomes visible again.
-   */
-  open(): void {
-    const { status } = this.imageLists.value
-    if (this.#hasStarted && status === 'loading') return
-    const isStale = status === 'failed' || this.#isExpired.value || getMillisecondsSince(this.#loadedAt) > freshForMs
-    if (!this.scrollPosition || isStale) {
-      // Don't reload in selection mode: selected items could disappear from the list.
-      if (this.selection.chosen.value) this.expire()
-      else void this.refresh()
-    } else if (this.#paging.value === 'failed') void this.loadMore()
-  }
-
-  /** Marks the list as outdated. It's reloaded soon if it's being watched, or else by the next `open`. */
+  /** Marks the list as outdated. It's reloaded soon if it's visible, or else when the user returns to it. */
   expire(): void {
+    this.request.outdate()
     this.#isExpired.next(true)
   }
 
   /**
-   * Reloads the list when new media have arrived, but not while the user selects some. Call this when the gallery
-   * becomes visible, and the returned function when it's hidden.
+   * Keeps the list up to date until the returned function is called, but not while the user selects media: they could
+   * move or disappear. Components call `useServerDataUpdates`.
    */
-  watch(): () => void {
-    const isReloadDue = combineLatest([this.#isExpired, this.#paging, this.selection.chosen.pipe()]).pipe(
-      map(([isExpired, paging, chosen]) => isExpired && paging !== 'loading' && !chosen),
+  watch(conditions: LoadingConditions): () => void {
+    const updates = new Observable<never>(() => this.request.watch(conditions))
+    const arrivals = combineLatest([this.#isExpired, this.paging.pipe(), this.request.changes]).pipe(
+      // After a failure, the request has its own retries.
+      map(([isExpired, paging, { status }]) => isExpired && paging !== 'loading' && status === 'ready'),
       distinctUntilChanged(),
       debounceTime(reloadDelayMs),
       filter(Boolean),
     )
-    const subscription = isReloadDue.subscribe(() => void this.refresh({ keepsNewMarks: true }))
+    const watching = this.#isSelecting
+      .pipe(switchMap(isSelecting => (isSelecting ? NEVER : merge(updates, arrivals))))
+      .subscribe(() => void this.request.load())
+    watching.add(conditions.lifeCycle.state.subscribe(state => state === 'paused' && this.#endVisit()))
     this.#isVisible.next(true)
     return () => {
-      subscription.unsubscribe()
+      watching.unsubscribe()
       this.#isVisible.next(false)
+      this.#endVisit()
     }
   }
 
   backToTop(): void {
     this.#scrollToTopRequests.next()
-    if (!this.selection.chosen.value) void this.refresh({ isPull: true })
+    if (!this.selection.chosen.value) void this.refresh()
   }
 
   /** Applies the page's filter to this list, now and whenever the filter changes. */
@@ -270,7 +280,7 @@ export class GalleryBloc {
 
   /** Counts the media that were uploaded after this time. 0 if they can't be counted. */
   async countNewer(than: string): Promise<number> {
-    return this.services.cloud.countNewer(this.#filter.value, than, this.#loading.signal).catch(() => 0)
+    return this.services.cloud.countNewer(this.#filter.value, than, this.#shown.signal).catch(() => 0)
   }
 
   setFilter(filter: FilterModel): void {
@@ -281,26 +291,29 @@ export class GalleryBloc {
     this.#list.clear()
     if (matches.length > 0) this.#list.showStored(matches, 0, this.services.newMedia.getLastSeen())
     this.scrollPosition = undefined
-    if (this.#hasStarted) void this.refresh()
+    if (this.#hasStarted) void this.request.reload()
   }
 
   /**
-   * Reloads the list from the beginning. Never rejects: `imageLists` contains the error. With `keepsNewMarks`, media
-   * that are marked as new stay so.
+   * Reloads the list from the beginning, for example after the user has pulled it down. Never rejects: `imageLists`
+   * contains the error.
    */
-  async refresh({ isPull = false, keepsNewMarks = false } = {}): Promise<void> {
+  async refresh(): Promise<void> {
+    this.#keepsNewMarks = false
+    this.#isExpired.next(true)
+    await this.request.reload()
+  }
+
+  async #load(signal: AbortSignal): Promise<void> {
     this.#hasStarted = true
-    this.#loading.abort()
-    this.#loading = new AbortController()
-    const { signal } = this.#loading
+    this.#shown.abort()
+    this.#shown = new AbortController()
     const filter = this.#filter.value
     const requestedAt = new Date().toISOString()
-    const wasComplete = this.#paging.value === 'complete'
-    this.#list.startReload()
-    this.#paging.next('loading')
-    void this.#loadTotal(filter, isPull || this.#isExpired.value, signal)
+    this.#list.forgetSavedChanges()
+    void this.#loadTotal(filter, this.#isExpired.value, signal)
     this.#isExpired.next(false)
-    const currentMarks = keepsNewMarks ? this.imageLists.value.data?.lastSeen : undefined
+    const currentMarks = this.#keepsNewMarks ? this.imageLists.value.data?.lastSeen : undefined
     const lastSeen = currentMarks ?? this.services.newMedia.getLastSeen()
     const newCounts = this.services.cloud.countNewByCamera()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
@@ -308,14 +321,13 @@ export class GalleryBloc {
     try {
       const page = await this.services.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#extendToCurrentItem(this.#list.withLocalChanges(page), filter, signal)
-      if (signal.aborted) return
-      this.#loadedAt = Date.now()
+      signal.throwIfAborted()
       this.#renewedAt.clear()
+      this.#keepsNewMarks = true
       // If the list has expired again, it may have been rearranged during this load.
       if (!this.#isExpired.value) this.#isRearranged = false
       const wasAllSelected = this.selection.chosen.value?.allUploadedUntil !== undefined
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? requestedAt })
-      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#extendLoadedUntil(last, wasAllSelected)
@@ -327,35 +339,14 @@ export class GalleryBloc {
       // Without a connection, the request fails before the stored page has been read. Wait for this page, so that the
       // error doesn't show first.
       await stored
-      if (signal.aborted) return
-      AppLogger.e('Gallery: Failed to load the first page', error)
-      this.#list.fail(AppFailure.from(error))
-      this.#paging.next(wasComplete ? 'complete' : 'idle')
+      if (!signal.aborted) this.#list.removePlaceholders()
+      throw error
     }
   }
 
-  /**
-   * Appends the next page, or several at once if the user scrolls fast. Only an empty page marks the end of the list,
-   * because the total count can be outdated.
-   */
-  async loadMore(count = pageSize): Promise<void> {
-    const { data } = this.imageLists.value
-    if (this.#paging.value === 'loading' || this.#paging.value === 'complete' || data?.source !== 'cloud') return
-    const { signal } = this.#loading
-    this.#paging.next('loading')
-    try {
-      const takeCount = Math.min(Math.ceil(count / pageSize) * pageSize, maxItemsPerRequest)
-      const page = await this.#list.loadNext(from =>
-        this.services.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
-      )
-      if (signal.aborted) return
-      this.#list.append(page)
-      this.#paging.next(page.items.length === 0 ? 'complete' : 'idle')
-    } catch (error) {
-      if (signal.aborted) return
-      AppLogger.e('Gallery: Failed to load the next page', error)
-      this.#paging.next('failed')
-    }
+  /** Appends the next page, or several at once if the user scrolls fast. */
+  loadMore(count?: number): Promise<void> {
+    return this.#list.loadMore(count)
   }
 
   itemAt(index: number): GalleryItemModel | undefined {
@@ -375,7 +366,7 @@ export class GalleryBloc {
    * Resolves to undefined in this case, and if the load fails.
    */
   async reloadItem({ imageGuid, deviceId }: GalleryItemModel): Promise<GalleryItemModel | undefined> {
-    const { signal } = this.#loading
+    const { signal } = this.#shown
     try {
       const fresh = await this.services.cloud.loadItem(imageGuid, deviceId)
       if (!fresh) {
@@ -412,7 +403,7 @@ export class GalleryBloc {
     const isRenewed = getMillisecondsSince(this.#renewedAt.get(start) ?? 0) < freshForMs
     if (!last || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
-    const { signal } = this.#loading
+    const { signal } = this.#shown
     try {
       // If newer media have arrived, the items are now further down in the server's list. So load twice as many items as
       // necessary, and continue until the last item of the page is reached.
@@ -493,8 +484,7 @@ export class GalleryBloc {
     const expectedNew = Math.min(this.services.firstPages.getNewImageCount(filter), pageSize)
     const stored = await this.services.firstPages.getFirstPage(filter)
     const total = this.services.firstPages.getPageCount(filter)
-    const state = this.imageLists.value
-    if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
+    if (signal.aborted || this.imageLists.value.data || stored.length === 0) return
     this.#list.showStored(stored, expectedNew, lastSeen)
     if (total !== undefined && this.total.value === undefined) this.#list.setTotal(total)
   }
@@ -520,18 +510,26 @@ export class GalleryBloc {
     this.services.newMedia.updateLastSeen(cameraIds && [...new Set(items.map(item => item.deviceId))])
   }
 
-  /**
-   * Aborts a reload, so that no item moves or disappears while the user selects some. The list is reloaded after the
-   * selection.
-   */
+  get #isSelecting(): Observable<boolean> {
+    return this.selection.chosen.pipe(
+      map(chosen => chosen !== undefined),
+      distinctUntilChanged(),
+    )
+  }
+
+  /** Cancels a reload, since no item may move or disappear while the user selects some. Reloads after the selection. */
   #postponeReload(): void {
     const { status, data } = this.imageLists.value
-    if (status !== 'loading' || data?.source !== 'cloud') return
-    this.#loading.abort()
-    this.#loading = new AbortController()
-    this.#list.stopReload()
-    this.#paging.next('idle')
+    if (status === 'ready' || data?.source !== 'cloud') return
+    this.request.set()
     this.expire()
+  }
+
+  /** Call this when the user leaves the gallery or the app. */
+  #endVisit(): void {
+    this.#keepsNewMarks = false
+    // Further down, the list stays as it is for a while: the user is probably looking at one photo after the other.
+    if (!this.scrollPosition && this.imageLists.value.status === 'ready') this.request.outdate()
   }
 
   /**
@@ -581,7 +579,7 @@ export class GalleryBloc {
       this.services.firstPages.setPageCount(this.total.value, this.#filter.value)
     // If all loaded items were removed, reload the list: the gallery would look empty although the server may have more
     // items.
-    if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
+    if (hadItems && this.items.length === 0 && this.paging.value !== 'complete') void this.request.reload()
   }
 
   #removeItem(guid: string): void {

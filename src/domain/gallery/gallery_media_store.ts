@@ -1,12 +1,7 @@
-import { BehaviorSubject } from 'rxjs'
-import type { AppFailure } from '../../kernel/failure'
-import {
-  createLoadedState,
-  createLoadFailedState,
-  createLoadingState,
-  type Loadable,
-  type ObservableValue,
-} from '../../kernel/state'
+import { BehaviorSubject, combineLatest, map } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { ServerData } from '../../kernel/server_data'
+import { type Loadable, type ObservableValue, withStoredData } from '../../kernel/state'
 import type { GalleryPagination } from '../../models/gallery/filter_request_model'
 import type { Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -34,6 +29,12 @@ export interface ImageLists extends GalleryItemsByDate {
   readonly loadedUntil?: string | undefined
 }
 
+/** State of loading further items. `complete`: the last item is loaded. */
+export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
+
+const getPagingState = (page: Loadable<'idle' | 'complete'>): PagingState =>
+  page.status === 'ready' ? page.data : page.status
+
 /** Returns the request parameters for the items after the given one. */
 export const createNextPageRequest = (item: GalleryItemModel | undefined): GalleryPagination => ({
   createdDateTime: item?.createdDateTime,
@@ -42,6 +43,7 @@ export const createNextPageRequest = (item: GalleryItemModel | undefined): Galle
 
 /** Requests for a page ask for at least this many items. */
 export const pageSize = 50
+export const maxItemsPerRequest = 4 * pageSize
 
 /**
  * Whether the server's list has ended, so that `page` contains nothing after the item `last`. An empty page may never
@@ -50,12 +52,6 @@ export const pageSize = 50
  */
 export const isAfterEnd = (page: readonly GalleryItemModel[], last: GalleryItemModel | undefined): boolean =>
   page.length === 0 || (page.length < pageSize && page.at(-1)?.imageGuid === last?.imageGuid)
-
-/** The items after the last one, and how many positions they are ahead in the server's list. Empty at its end. */
-interface NextPage {
-  readonly items: readonly GalleryItemModel[]
-  readonly positionCount: number
-}
 
 type ListTimes = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
 
@@ -66,7 +62,13 @@ type Devices = ReadonlyMap<number, Device>
  * don't revert them.
  */
 export class GalleryMediaStore {
+  /** Loads the items after the last one. Call `loadMore`, and watch this only after a failure. */
+  readonly nextPage = new ServerData<'idle' | 'complete'>(signal => this.#loadNextPage(signal), {
+    onError: error => AppLogger.e('Gallery: Failed to load the next page', error),
+  })
   readonly #lists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
+  readonly #data = new BehaviorSubject<ImageLists | undefined>(undefined)
+  readonly #paging = new BehaviorSubject<PagingState>('loading')
   readonly #total = new BehaviorSubject<number | undefined>(undefined)
   /**
    * Favorites that the user has changed, by GUID. They override responses to earlier requests, which would revert the
@@ -81,11 +83,31 @@ export class GalleryMediaStore {
    * meanwhile, they are therefore loaded again.
    */
   #removalCount = 0
+  /** The number of items that the next page should have. */
+  #nextCount = pageSize
 
-  constructor(private readonly devices: ObservableValue<Devices | undefined>) {}
+  constructor(
+    private readonly devices: ObservableValue<Devices | undefined>,
+    /** Loads the list from its beginning, and calls `show`. */
+    request: ServerData<void>,
+    private readonly loadItems: (page: GalleryPagination, signal: AbortSignal) => Promise<readonly GalleryItemModel[]>,
+  ) {
+    combineLatest([request.changes, this.#data])
+      .pipe(map(([state, data]) => withStoredData(state, data)))
+      .subscribe(this.#lists)
+    this.nextPage.set('idle')
+    // While the list is reloaded, no further pages load: the new list may end earlier.
+    combineLatest([request.changes, this.nextPage.changes])
+      .pipe(map(([list, page]) => (list.status === 'loading' ? 'loading' : getPagingState(page))))
+      .subscribe(this.#paging)
+  }
 
   get lists(): ObservableValue<Loadable<ImageLists>> {
     return this.#lists
+  }
+
+  get paging(): ObservableValue<PagingState> {
+    return this.#paging
   }
 
   /** The number of media on the server, not only of the loaded ones. */
@@ -94,70 +116,50 @@ export class GalleryMediaStore {
   }
 
   get items(): readonly GalleryItemModel[] {
-    return this.#lists.value.data?.items ?? []
+    return this.#data.value?.items ?? []
   }
 
   /** Removes all items. Call this when the filter has changed. */
   clear(): void {
-    this.#lists.next({ status: 'loading' })
+    this.#data.next(undefined)
     this.#total.next(undefined)
+    this.nextPage.set('idle')
   }
 
-  /** Marks the list as loading. The current items stay until the response arrives. */
-  startReload(): void {
+  /** Forgets the changes that the server has saved. Call this when a reload begins, since its response contains them. */
+  forgetSavedChanges(): void {
     for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
     this.#removedGuids.clear()
-    this.#lists.next(createLoadingState(this.#lists.value))
-  }
-
-  /** Keeps the current items, because the reload was aborted. */
-  stopReload(): void {
-    const { data } = this.#lists.value
-    if (data) this.#lists.next(createLoadedState(data))
   }
 
   /** Shows these items until the server responds. */
   showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaSeenByUser): void {
     const items = groupGalleryItemsByDate(stored.filter(item => !this.#removedGuids.has(item.imageGuid)))
-    this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
+    this.#data.next({ ...items, source: 'cache', expectedNew, lastSeen })
   }
 
   show(lists: GalleryItemsByDate, times: ListTimes): void {
     const isGone = ({ imageGuid }: GalleryItemModel) => this.#removedGuids.has(imageGuid)
     const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
     this.#nextOffset = remaining.items.length
-    this.#lists.next(createLoadedState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
+    this.#data.next({ ...remaining, ...times, source: 'cloud', expectedNew: 0 })
+    this.nextPage.set(lists.items.length === 0 ? 'complete' : 'idle')
   }
 
-  /** Keeps the current items, but removes the placeholders for new ones. */
-  fail(error: AppFailure): void {
+  /** Removes the placeholders for new items. Call this when the list has failed to load. */
+  removePlaceholders(): void {
     this.#change(() => ({ expectedNew: 0 }))
-    this.#lists.next(createLoadFailedState(error, this.#lists.value))
   }
 
   /**
-   * Loads the items after the last one. New media shift the positions on the server, so the next page can consist of media
-   * that belong further up in the list. Such pages are skipped. If items are removed meanwhile, starts again: otherwise,
-   * some items would be missing.
+   * Appends the next page, or several at once if the user scrolls fast. Only an empty page marks the end of the list,
+   * because the total count can be outdated.
    */
-  async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>): Promise<NextPage> {
-    const removalCount = this.#removalCount
-    let last = this.items.at(-1)
-    let skippedCount = 0
-    for (;;) {
-      const page = await load({ skipCount: this.#nextOffset + skippedCount, ...createNextPageRequest(last) })
-      if (removalCount !== this.#removalCount) return this.loadNext(load)
-      const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
-      const items = this.#findNextItems(remaining)
-      if (items.length > 0 || isAfterEnd(page, last)) return { items, positionCount: skippedCount + remaining.length }
-      skippedCount += page.length
-      last = page.at(-1)
-    }
-  }
-
-  append({ items, positionCount }: NextPage): void {
-    this.#nextOffset += positionCount
-    if (items.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(items)))
+  async loadMore(count = pageSize): Promise<void> {
+    const isPossible = this.#paging.value === 'idle' || this.#paging.value === 'failed'
+    if (!isPossible || this.#data.value?.source !== 'cloud') return
+    this.#nextCount = Math.min(Math.ceil(count / pageSize) * pageSize, maxItemsPerRequest)
+    await this.nextPage.reload()
   }
 
   replace(fresh: readonly GalleryItemModel[]): void {
@@ -221,9 +223,39 @@ export class GalleryMediaStore {
     })
   }
 
+  dispose(): void {
+    this.nextPage.dispose()
+  }
+
+  /**
+   * Loads and appends the items after the last one. New media shift the positions on the server, so the next page can
+   * consist of media that belong further up in the list. Such pages are skipped. If items are removed meanwhile, starts
+   * again: otherwise, some items would be missing.
+   */
+  async #loadNextPage(signal: AbortSignal): Promise<'idle' | 'complete'> {
+    const removalCount = this.#removalCount
+    let last = this.items.at(-1)
+    let skippedCount = 0
+    for (;;) {
+      const from = { skipCount: this.#nextOffset + skippedCount, ...createNextPageRequest(last) }
+      const page = await this.loadItems({ takeCount: this.#nextCount, ...from }, signal)
+      signal.throwIfAborted()
+      if (removalCount !== this.#removalCount) return this.#loadNextPage(signal)
+      const remaining = page.filter(item => !this.#removedGuids.has(item.imageGuid))
+      const items = this.#findNextItems(remaining)
+      if (items.length > 0 || isAfterEnd(page, last)) {
+        this.#nextOffset += skippedCount + remaining.length
+        if (items.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(items)))
+        return items.length > 0 ? 'idle' : 'complete'
+      }
+      skippedCount += page.length
+      last = page.at(-1)
+    }
+  }
+
   /** Leaves out items that the list already contains, and new media that belong above its last item. */
   #findNextItems(page: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
-    const { items, loadedUntil } = this.#lists.value.data ?? { items: [] }
+    const { items, loadedUntil } = this.#data.value ?? { items: [] }
     const last = items.at(-1)
     const guids = new Set(items.map(({ imageGuid }) => imageGuid))
     const isNewAndAbove = (item: GalleryItemModel) =>
@@ -236,7 +268,7 @@ export class GalleryMediaStore {
   }
 
   #change(change: (lists: ImageLists) => Partial<ImageLists>): void {
-    const state = this.#lists.value
-    if (state.data) this.#lists.next({ ...state, data: { ...state.data, ...change(state.data) } })
+    const data = this.#data.value
+    if (data) this.#data.next({ ...data, ...change(data) })
   }
 }

@@ -13,6 +13,7 @@ import type { Device } from '../../models/gallery/gallery_item_device'
 import type { ChannelProvider } from '../../platform/native_app_bridge'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
+import { onlineInForeground } from '../../testing/loading_conditions'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/stored_on_phone/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -152,7 +153,7 @@ describe('250 selected photos', () => {
   it('are deleted in batches; after a lost connection, the remaining ones are still listed and selected', async () => {
     const gallery = await choose()
     const other = await openWith(50)
-    other.watch()
+    other.watch(onlineInForeground)
     await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
     const cut = () => {
       throw new TypeError('Failed to fetch')

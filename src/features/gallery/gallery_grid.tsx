@@ -1,6 +1,5 @@
 import {
   type CSSProperties,
-  type ReactNode,
   type RefObject,
   useCallback,
   useEffect,
@@ -34,12 +33,20 @@ import {
   unscaledDayHeadingWidthPx,
   type VerticalRange,
 } from './grid_layout'
+import { LoadMoreErrorMessage } from './load_more_error_message'
 import type { GalleryViewMode } from './tile_sizes'
 
 /** The list that the grid shows: a gallery or the trash. */
 export type GalleryGridDataSource = Pick<
   GalleryBloc,
-  'paging' | 'total' | 'scrollToTopRequests' | 'loadMore' | 'renewAddresses' | 'scrollPosition' | 'revealedGuid'
+  | 'paging'
+  | 'nextPage'
+  | 'total'
+  | 'scrollToTopRequests'
+  | 'loadMore'
+  | 'renewAddresses'
+  | 'scrollPosition'
+  | 'revealedGuid'
 >
 
 interface GalleryGridProps {
@@ -52,8 +59,6 @@ interface GalleryGridProps {
   readonly chosen?: GallerySelectionState | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
-  /** Shown below the last item if the next page has failed to load. */
-  readonly pagingFailed: ReactNode
 }
 
 /**
@@ -73,7 +78,7 @@ const maxFramesAhead = 90
 
 /** The grid of a gallery, grouped by day. Only tiles near the screen are in the DOM. */
 export function GalleryGrid(props: GalleryGridProps) {
-  const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
+  const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
   const [isByDay] = useStoredPreference(galleryGroupedByDayPreference)
   const today = useTimeDependentValue(getCurrentPhoneDate)
@@ -128,7 +133,7 @@ export function GalleryGrid(props: GalleryGridProps) {
           })}
         {framesPx > 0 && <div className={styles.frames} style={{ top: layout.heightPx, height: framesPx }} />}
       </div>
-      {paging === 'failed' && pagingFailed}
+      {paging === 'failed' && <LoadMoreErrorMessage nextPage={gallery.nextPage} />}
     </div>
   )
 }

@@ -1,7 +1,6 @@
 import { CircleExclamationPoint } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { filter, skip, throttleTime } from 'rxjs'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { useCallback, useRef, useState } from 'react'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useLoadDevicesIfMissing } from '../../domain/devices/use_device'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
@@ -12,7 +11,6 @@ import { commonTexts } from '../../kernel/common_texts'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { type CameraInGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -36,14 +34,11 @@ import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { getGalleryColumnCount } from './grid_layout'
-import { LoadMoreErrorMessage } from './load_more_error_message'
 import { NewImagesBubble } from './new_images_bubble'
 import { GallerySelectionAppBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { type GalleryViewMode, galleryTileSizePreference } from './tile_sizes'
 import { useLongPress } from './use_long_press'
-
-const retryEveryMs = 30_000
 
 const sizeEvents: Readonly<Record<GalleryViewMode, string>> = {
   small: 'Gallery_Small View',
@@ -70,25 +65,13 @@ interface GalleryViewProps {
 /** The gallery of all cameras or of one: the app bar, the filter, and the grid or a placeholder. */
 export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
   const gallery = useDependency(GalleryBloc)
-  const connectivity = useDependency(ConnectivityUseCase)
   const total = useObservableValue(gallery.total)
   const filters = useDependency(FilterBloc)
   const isChoosing = useObservableValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
   // Filter by the camera only when the page opens. Afterwards, the user's own filter stays.
   useOnPageOpen(() => camera && filters.applyFilter({ ...unrestrictedGalleryFilter, cameras: [camera] }))
-  usePageVisibleEffect(() => gallery.open())
-  useEffect(() => {
-    // Limit how often the gallery reloads, since a poor connection may come and go many times.
-    const isBackOnline = connectivity.online.pipe(
-      skip(1),
-      filter(Boolean),
-      throttleTime(retryEveryMs, undefined, { leading: true, trailing: true }),
-    )
-    const subscription = isBackOnline.subscribe(() => gallery.open())
-    return () => subscription.unsubscribe()
-  }, [gallery, connectivity])
-  useEffect(() => gallery.watch(), [gallery])
+  useServerDataUpdates(gallery)
   // Without the devices, the selected photos can't be changed.
   useLoadDevicesIfMissing()
   return (
@@ -189,8 +172,8 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
     const item = gallery.itemAt(gallery.indexOf(guid))
     if (item) gallery.selection.toggle(item)
   })
-  const refresh = async (options?: { readonly isPull: boolean }) => {
-    await gallery.refresh(options)
+  const refresh = async () => {
+    await gallery.refresh()
     images.refreshes.next()
   }
   const lists = state.data
@@ -201,7 +184,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
         title={galleryTexts.galleryError}
         message={galleryTexts.galleryErrorHint}
         image={CircleExclamationPoint}
-        action={createTryAgainAction(() => gallery.open())}
+        action={createTryAgainAction(() => void gallery.refresh())}
       />
     )
   }
@@ -227,7 +210,6 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
           chosen={chosen}
           onOpen={open}
           onFavorite={!chosen && !onPick && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
-          pagingFailed={<LoadMoreErrorMessage onRetry={() => void gallery.loadMore()} />}
         />
       ) : (
         <div ref={scroller} className={styles.empty}>
@@ -236,9 +218,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
       )}
       {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* The key restarts it if the scrolling element changes. */}
-      {!chosen && (
-        <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => refresh({ isPull: true })} />
-      )}
+      {!chosen && <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={refresh} />}
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert" data-offline={isOffline}>
           <span className={text.bodyMedium}>

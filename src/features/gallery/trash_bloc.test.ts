@@ -65,7 +65,8 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
     { request: new ServerData(async () => {}) },
     { forget },
   )
-  expect(await trash.load()).toBe(photos.length)
+  await trash.request.load()
+  expect(trash.total.value).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
   return trash
 }

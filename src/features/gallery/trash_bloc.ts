@@ -1,10 +1,10 @@
-import { BehaviorSubject, filter, firstValueFrom, NEVER } from 'rxjs'
+import { filter, firstValueFrom, NEVER } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
-import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
-import { GalleryMediaStore, pageSize } from '../../domain/gallery/gallery_media_store'
+import type { GridScrollPosition } from '../../domain/gallery/gallery_bloc'
+import { GalleryMediaStore, type PagingState, pageSize } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { groupGalleryItemsByDate } from '../../domain/gallery/items_by_date'
 import type { MediaBatchOperation } from '../../domain/gallery/media_batch_operation'
@@ -12,6 +12,7 @@ import { getMillisecondsSince } from '../../kernel/clock'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { DependencyGetter } from '../../kernel/scope'
+import { ServerData } from '../../kernel/server_data'
 import type { ObservableValue } from '../../kernel/state'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { hasPermission } from '../../models/camera/device_access_rights'
@@ -37,15 +38,20 @@ export class TrashBloc implements GalleryGridDataSource {
       get(NetworkImageLoader),
     )
 
+  /**
+   * Reloads the list, which is in `lists` with the user's changes. It never becomes outdated by itself, since only its
+   * beginning would load again, and the user may have scrolled down.
+   */
+  readonly request = new ServerData<void>(signal => this.#load(signal), {
+    freshForMs: Number.POSITIVE_INFINITY,
+    onError: error => AppLogger.e('TrashBloc: load failed', error),
+  })
   readonly selection: GallerySelection
   readonly scrollToTopRequests = NEVER
   scrollPosition: GridScrollPosition | undefined
   revealedGuid: string | undefined
   readonly #list: GalleryMediaStore
-  readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #disposables = new DisposableResources()
-  /** Aborted when the list is reloaded, so that responses to earlier requests are ignored. */
-  #loading = new AbortController()
   #renewedAt = 0
 
   constructor(
@@ -54,10 +60,13 @@ export class TrashBloc implements GalleryGridDataSource {
     private readonly cameras: Pick<CamerasBloc, 'request'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
   ) {
-    this.#list = new GalleryMediaStore(media.devicesByCloudId)
+    this.#list = new GalleryMediaStore(media.devicesByCloudId, this.request, (page, signal) =>
+      media.loadTrash(page, signal),
+    )
     this.selection = new GallerySelection(this.#list)
     this.#disposables.add(media.devicesByCloudId.subscribe(devices => devices && this.#list.updateDevices(devices)))
-    this.#disposables.add(() => this.#loading.abort())
+    this.#disposables.add(this.#list)
+    this.#disposables.add(this.request)
   }
 
   get lists() {
@@ -69,65 +78,30 @@ export class TrashBloc implements GalleryGridDataSource {
   }
 
   get paging(): ObservableValue<PagingState> {
-    return this.#paging
+    return this.#list.paging
+  }
+
+  get nextPage(): GalleryMediaStore['nextPage'] {
+    return this.#list.nextPage
   }
 
   dispose(): void {
     this.#disposables.dispose()
   }
 
-  /**
-   * Loads the first page. Resolves to the number of media in the trash: 0 if it can't be loaded, undefined if the load
-   * was aborted.
-   */
-  async load(): Promise<number | undefined> {
-    this.#loading.abort()
-    this.#loading = new AbortController()
-    const { signal } = this.#loading
-    this.#list.startReload()
-    this.#paging.next('loading')
-    const counted = this.#loadTotal(signal)
-    try {
-      const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
-      if (signal.aborted) return undefined
-      this.#list.show(groupGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
-      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
-    } catch (error) {
-      if (signal.aborted) return undefined
-      AppLogger.e('TrashBloc: load failed', error)
-      this.#list.fail(AppFailure.from(error))
-      this.#paging.next('idle')
-    }
-    return counted
-  }
-
   /** Appends the next page, or several at once if the user scrolls fast. */
-  async loadMore(count = pageSize): Promise<void> {
-    if (this.#paging.value === 'loading' || this.#paging.value === 'complete') return
-    const { signal } = this.#loading
-    this.#paging.next('loading')
-    try {
-      const takeCount = Math.ceil(count / pageSize) * pageSize
-      const page = await this.#list.loadNext(from => this.media.loadTrash({ takeCount, ...from }, signal))
-      if (signal.aborted) return
-      this.#list.append(page)
-      this.#paging.next(page.items.length === 0 ? 'complete' : 'idle')
-    } catch (error) {
-      if (signal.aborted) return
-      AppLogger.e('TrashBloc: loadMore failed', error)
-      this.#paging.next('failed')
-    }
+  loadMore(count?: number): Promise<void> {
+    return this.#list.loadMore(count)
   }
 
   /** Loads new image URLs. Reloads all items, since the other URLs will expire soon, too. */
   async renewAddresses(): Promise<void> {
     if (getMillisecondsSince(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()
-    const { signal } = this.#loading
     try {
-      this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }, signal))
+      this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }))
     } catch (error) {
-      if (!signal.aborted) AppLogger.e('TrashBloc: Failed to renew expired URLs', error)
+      AppLogger.e('TrashBloc: Failed to renew expired URLs', error)
     }
   }
 
@@ -163,14 +137,14 @@ export class TrashBloc implements GalleryGridDataSource {
 
   /** Whether the list contains all media that were in the trash when they were counted. */
   get #isComplete(): boolean {
-    return this.#paging.value === 'complete' || this.#list.items.length === this.total.value
+    return this.paging.value === 'complete' || this.#list.items.length === this.total.value
   }
 
   async #loadAll(signal: AbortSignal): Promise<void> {
-    while (this.#paging.value !== 'complete') {
+    while (this.paging.value !== 'complete') {
       await this.loadMore(200)
       // `loadMore` returns at once if a page is already being loaded.
-      const paging = await firstValueFrom(this.#paging.pipe(filter(state => state !== 'loading')))
+      const paging = await firstValueFrom(this.paging.pipe(filter(state => state !== 'loading')))
       signal.throwIfAborted()
       if (paging === 'failed') throw new AppFailure('unreachable', 'Failed to load the rest of the trash')
     }
@@ -205,7 +179,7 @@ export class TrashBloc implements GalleryGridDataSource {
   /** Reloads if loading has failed before, or if the list is empty now although the server may have more media. */
   async #reloadIfFailedOrEmpty(): Promise<void> {
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
-    if (hasMore || this.lists.value.status === 'failed') await this.load()
+    if (hasMore || this.lists.value.status === 'failed') await this.request.reload()
   }
 
   async #runInBatches(action: TrashAction, operation: MediaBatchOperation): Promise<boolean> {
@@ -232,7 +206,7 @@ export class TrashBloc implements GalleryGridDataSource {
       areAsWanted = await this.trash.changeAllBut(action, excludedGuids, items, operation.signal)
     } catch (error) {
       // Reload the trash: the server may have applied the change although the response was lost.
-      await this.load()
+      await this.request.reload()
       throw error
     }
     operation.advance(operation.status.value.total)
@@ -252,14 +226,21 @@ export class TrashBloc implements GalleryGridDataSource {
     }
   }
 
-  async #loadTotal(signal: AbortSignal): Promise<number> {
+  async #load(signal: AbortSignal): Promise<void> {
+    this.#list.forgetSavedChanges()
+    const counted = this.#loadTotal(signal)
+    const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
+    signal.throwIfAborted()
+    this.#list.show(groupGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
+    await counted
+  }
+
+  async #loadTotal(signal: AbortSignal): Promise<void> {
     try {
       const count = await this.media.countTrash(signal)
-      this.#list.setTotal(count)
-      return count
+      if (!signal.aborted) this.#list.setTotal(count)
     } catch (error) {
       if (!signal.aborted) AppLogger.e('TrashBloc: fetchCount failed', error)
-      return 0
     }
   }
 }

@@ -1,5 +1,6 @@
 import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countSelectedMedia } from '../../domain/gallery/gallery_selection'
 import { useBackHandler, useDependency, useOnPageOpen } from '../../kernel/page_context'
@@ -20,7 +21,6 @@ import { GalleryGrid } from './gallery_grid'
 import type { TrashPageArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { getGalleryColumnCount } from './grid_layout'
-import { LoadMoreErrorMessage } from './load_more_error_message'
 import { SelectionAppBar } from './selection_app_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import type { GalleryViewMode } from './tile_sizes'
@@ -44,10 +44,13 @@ export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
   const isEmpty = useObservableValue(trash.lists, ({ data }) => data?.items.length === 0)
   useOnPageOpen(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
-    void trash.load().then(count => {
-      if (count !== undefined) analytics.track(event, { 'Media Count in Trash Can': count })
+    void trash.request.load().then(({ status }) => {
+      if (status === 'ready') analytics.track(event, { 'Media Count in Trash Can': trash.total.value ?? 0 })
     })
   })
+  // During a selection, don't reload: after "select all", media that arrive would be selected, too.
+  const isChoosing = useObservableValue(trash.selection.chosen, chosen => chosen !== undefined)
+  useServerDataUpdates(isChoosing ? undefined : trash.request)
   return (
     <main className={styles.page}>
       <TrashBar trash={trash} />
@@ -128,7 +131,7 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
         skeleton={<GalleryShaderProgressWidget crossAxisCount={getGalleryColumnCount(size, innerWidth)} rows={12} />}
         failed={texts.failed}
         failedIcon={Trash2}
-        onRetry={() => void trash.load()}
+        onRetry={() => void trash.request.reload()}
       >
         {data =>
           data.items.length === 0 ? (
@@ -142,7 +145,6 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
               chosen={chosen}
               onOpen={choose}
               onFavorite={undefined}
-              pagingFailed={<LoadMoreErrorMessage onRetry={() => void trash.loadMore()} />}
             />
           )
         }

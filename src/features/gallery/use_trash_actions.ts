@@ -52,7 +52,7 @@ export function useTrashActions(trash: TrashBloc) {
      */
     const endSelection = () => {
       selection.end()
-      if (trash.lists.value.data?.items.length === 0) void trash.load()
+      if (trash.lists.value.data?.items.length === 0) void trash.request.reload()
     }
 
     const runAll = async (action: keyof typeof actionTexts) => {
@@ -72,7 +72,7 @@ export function useTrashActions(trash: TrashBloc) {
         if (failure?.explanation) {
           feedback.showMessage(failure.explanation, { type: 'error', force: true })
           selection.end()
-          return void trash.load()
+          return void trash.request.reload()
         }
         if (count === 0) {
           endSelection()

@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { PagingState } from '../../domain/gallery/gallery_bloc'
-import type { ImageLists } from '../../domain/gallery/gallery_media_store'
+import type { ImageLists, PagingState } from '../../domain/gallery/gallery_media_store'
 import { AppFailure } from '../../kernel/failure'
 import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
