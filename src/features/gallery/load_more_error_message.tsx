@@ -6,7 +6,10 @@ import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
 import styles from './load_more_error_message.module.css'
 
-/** Error message below the photos if loading more of them has failed. While it's visible, they load again by themselves. */
+/**
+ * Error message below the photos if loading more of them has failed. While the message is visible, they load again by
+ * themselves.
+ */
 export function LoadMoreErrorMessage({
   nextPage,
 }: {

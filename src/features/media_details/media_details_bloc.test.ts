@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ImageLists, PagingState } from '../../domain/gallery/gallery_media_store'
-import { AppFailure } from '../../kernel/failure'
 import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
@@ -17,20 +16,14 @@ const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryI
   }),
   ...more,
 })
-const lists = (items: readonly GalleryItemModel[], source: ImageLists['source'] = 'cloud'): Loadable<ImageLists> =>
-  createLoadedState({ items, sections: [], source, expectedNew: 0, lastSeen: undefined })
-const failedLists = (items: readonly GalleryItemModel[], source: ImageLists['source']): Loadable<ImageLists> => ({
-  ...lists(items, source),
-  status: 'failed',
-  error: new AppFailure('unreachable', ''),
-})
+const lists = (items: readonly GalleryItemModel[]): Loadable<ImageLists> =>
+  createLoadedState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
 const named = (count: number) => Array.from({ length: count }, (_, index) => item(`photo ${index}`))
 
 class Gallery implements GalleryBlocUsedByMediaDetails {
   imageLists = new BehaviorSubject<Loadable<ImageLists>>(lists(named(20)))
   paging = new BehaviorSubject<PagingState>('idle')
   total = new BehaviorSubject<number | undefined>(60)
-  refresh = vi.fn(async () => {})
   loadMore = vi.fn(async () => this.paging.next('loading'))
   reloadItem = vi.fn(async (given: GalleryItemModel): Promise<GalleryItemModel | undefined> => given)
   revealIndex = vi.fn()
@@ -156,20 +149,20 @@ describe('details', () => {
     expect(events).toEqual(['vanished false'])
   })
 
-  it('are loaded only if the user stays at an item, and marked as missing after a failure', async () => {
+  it('are loaded only if the user stays at an item, and again after a failure', async () => {
     gallery.show([bare('a'), bare('b'), item('c')])
     gallery.reloadItem.mockResolvedValue(undefined)
     const bloc = open(0)
     bloc.step(1)
     await vi.runAllTimersAsync()
     expect(gallery.reloadItem.mock.calls.map(([{ imageGuid }]) => imageGuid)).toEqual(['b'])
-    expect([...bloc.withoutDetails.value]).toEqual(['b'])
+    expect(bloc.details.value.status).toBe('failed')
 
     // When the user opens the information about a photo, the missing details are requested again.
     gallery.reloadItem.mockResolvedValue(item('b'))
-    bloc.loadMissingDetails()
-    await vi.runAllTimersAsync()
-    expect([...bloc.withoutDetails.value]).toEqual([])
+    await bloc.details.load()
+    expect(gallery.reloadItem).toHaveBeenCalledTimes(2)
+    expect(bloc.details.value.status).toBe('ready')
   })
 
   it('are loaded again if the list was reloaded', async () => {
@@ -183,28 +176,18 @@ describe('details', () => {
   it.each([
     ['the details', [bare('new'), bare('a')], 'a', []],
     ['that the item was deleted', [bare('b')], 'b', ['vanished']],
-  ])('load together with a list that had failed: %s', async (_, reloaded, shownAfterwards, expected) => {
-    gallery.imageLists.next(failedLists([bare('a')], 'cache'))
-    gallery.refresh.mockImplementation(async () => gallery.show(reloaded))
+  ])('load when the server’s list replaces the one on the phone: %s', async (_, loaded, shownAfterwards, expected) => {
+    const { data } = lists([bare('a')])
+    if (data) gallery.imageLists.next({ status: 'loading', data: { ...data, source: 'cache' } })
     gallery.reloadItem.mockImplementation(async ({ imageGuid }) =>
       gallery.indexOf(imageGuid) < 0 ? undefined : item(imageGuid),
     )
     const events: string[] = []
     const bloc = open(0)
     bloc.events.subscribe(event => events.push(event))
-    await bloc.retry()
+    gallery.show(loaded)
     await vi.runAllTimersAsync()
     expect([shown(bloc), events]).toEqual([shownAfterwards, expected])
     expect(gallery.reloadItem).toHaveBeenLastCalledWith(bare(shownAfterwards))
-  })
-
-  it('load without the list if only a reload of it has failed', async () => {
-    gallery.imageLists.next(failedLists([bare('a')], 'cloud'))
-    gallery.reloadItem.mockResolvedValue(undefined)
-    const bloc = open(0)
-    await vi.runAllTimersAsync()
-    await bloc.retry()
-    expect(gallery.reloadItem).toHaveBeenCalledTimes(2)
-    expect(gallery.refresh).not.toHaveBeenCalled()
   })
 })

@@ -1,6 +1,8 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { DisposableResources } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import { ServerData } from '../../kernel/server_data'
 import type { ObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaDetailsArgs } from './media_details_routes'
@@ -8,7 +10,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 /** The members of `GalleryBloc` that this page uses. */
 export type GalleryBlocUsedByMediaDetails = Pick<
   GalleryBloc,
-  'imageLists' | 'total' | 'paging' | 'refresh' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
+  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
 export interface GalleryItemsAndCurrentIndex {
@@ -45,13 +47,16 @@ const hasDetails = (item: GalleryItemModel | undefined): boolean => item !== und
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
+  /** Loads the details of the current item into the gallery's list. */
+  readonly details = new ServerData<void>(() => this.#loadDetails(), { freshForMs: Number.POSITIVE_INFINITY })
   readonly #disposables = new DisposableResources()
   readonly #place: BehaviorSubject<GalleryItemsAndCurrentIndex>
-  readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
   #guid: string | undefined
   /** GUID of the last item that was removed from the list while it was on the screen. */
   #removedGuid: string | undefined
+  /** Whether the list comes from the phone, so that the server may no longer have all its items. */
+  #isStoredList = false
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -65,16 +70,12 @@ export class MediaDetailsBloc {
     this.#guid = items[index]?.imageGuid
     this.#disposables.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
     this.#disposables.add(() => clearTimeout(this.#timer))
+    this.#disposables.add(this.details)
     this.#afterMove()
   }
 
   get place(): ObservableValue<GalleryItemsAndCurrentIndex> {
     return this.#place
-  }
-
-  /** GUIDs of the items whose details have failed to load. */
-  get withoutDetails(): ObservableValue<ReadonlySet<string>> {
-    return this.#withoutDetails
   }
 
   canStep(by: -1 | 1): boolean {
@@ -98,19 +99,23 @@ export class MediaDetailsBloc {
   /** Updates the index of the current item when the list has changed. */
   #updatePlace(): void {
     const { imageLists, paging } = this.gallery
-    const items = imageLists.value.data?.items ?? []
-    const hasNext = imageLists.value.data?.source === 'cloud' && paging.value !== 'complete'
+    const { items = [], source } = imageLists.value.data ?? {}
+    const hasNext = source === 'cloud' && paging.value !== 'complete'
     const previous = this.#place.value
     const index = this.#indexIn(items, previous.index, hasNext && paging.value !== 'failed')
     const hasMoved = items[index]?.imageGuid !== this.#guid
     if (hasMoved) this.#removedGuid = this.#guid
+    const previousItem = currentItem(previous)
+    // If another phone has deleted the item, tell the user instead of showing the next one without a word.
+    if (hasMoved && previousItem && this.#isStoredList && source === 'cloud') void this.reload(previousItem)
+    this.#isStoredList = source === 'cache'
     this.#guid = items[index]?.imageGuid
     if (items !== previous.items || hasNext !== previous.hasNext || index !== previous.index) {
       this.#place.next({ items, hasNext, index })
     }
     const needsMoreItems = index === items.length && paging.value === 'idle'
     // A reloaded list contains no details.
-    const hasLostDetails = hasDetails(currentItem(previous)) && !hasDetails(items[index])
+    const hasLostDetails = hasDetails(previousItem) && !hasDetails(items[index])
     if (hasMoved || needsMoreItems || hasLostDetails) this.#afterMove()
     const wasWaiting = previous.items.length > 0 && previous.index === previous.items.length
     if (wasWaiting && paging.value === 'failed') this.events.next('noMore')
@@ -133,32 +138,13 @@ export class MediaDetailsBloc {
     const { imageGuid } = item
     const loaded = await this.gallery.reloadItem(item)
     if (!loaded && this.#removedGuid === imageGuid) this.events.next('vanished')
-    const guids = new Set(this.#withoutDetails.value)
-    if (loaded && hasLoadedMediaDetails(loaded) ? guids.delete(imageGuid) : guids.add(imageGuid)) {
-      this.#withoutDetails.next(guids)
-    }
     return loaded
   }
 
-  /** Retries loading the details of the current item after a failure. */
-  async loadMissingDetails(): Promise<void> {
+  async #loadDetails(): Promise<void> {
     const item = currentItem(this.#place.value)
-    if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) await this.reload(item)
-  }
-
-  /**
-   * Loads what is missing: the gallery's list, if the shown one comes from the phone, or only the details of the current
-   * item.
-   */
-  async retry(): Promise<void> {
-    const { status, data } = this.gallery.imageLists.value
-    if (status !== 'failed' || data?.source === 'cloud') return this.loadMissingDetails()
-    const item = currentItem(this.#place.value)
-    await this.gallery.refresh()
-    if (this.#disposables.isClosed) return
-    // If the item is no longer in the list, the page must not show another one without a word.
-    if (item && this.gallery.indexOf(item.imageGuid) < 0) await this.reload(item)
-    this.#afterMove()
+    if (!item || hasLoadedMediaDetails(item)) return
+    if (!hasDetails(await this.reload(item))) throw new AppFailure('unexpected', 'The details didn’t load')
   }
 
   #afterMove(): void {
@@ -168,8 +154,9 @@ export class MediaDetailsBloc {
     const isWantedSoon = index >= items.length - loadMoreWithin && this.gallery.paging.value !== 'failed'
     if (hasNext && (isWantedSoon || index === items.length)) void this.gallery.loadMore()
     clearTimeout(this.#timer)
-    const item = items[index]
-    if (item && !hasLoadedMediaDetails(item)) this.#timer = setTimeout(() => void this.reload(item), detailsDelayMs)
+    // Ends the load for the previous item, and its retries.
+    if (this.details.value.status !== 'ready') this.details.set()
+    if (!hasDetails(items[index])) this.#timer = setTimeout(() => void this.details.reload(), detailsDelayMs)
   }
 
   dispose(): void {

@@ -12,6 +12,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
+import { useServerData, useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useLoadDevicesIfMissing } from '../../domain/devices/use_device'
@@ -34,7 +35,6 @@ import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
-import { useAutomaticRetry } from '../../widgets/states/use_automatic_retry'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
@@ -75,13 +75,15 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   const gallery = useDependency(GalleryBloc)
   const bloc = useDependency(MediaDetailsBloc)
   const hasFailed = useObservableValue(gallery.imageLists, isFailedEmpty)
-  const status = useLoadStatus()
+  const isFromServer = useObservableValue(gallery.imageLists, ({ data }) => data?.source === 'cloud')
   const gestures = useGestures(bloc)
   const { surface, isPortrait } = useLayout(gestures)
   useKeys(gestures)
   useEvents(bloc, close)
-  // If there are no items, the placeholder retries.
-  useAutomaticRetry(hasFailed ? 'ready' : status, () => bloc.retry())
+  // Don't reload a list that the server has sent: if another phone has deleted the open item, a tap on "Delete" would
+  // mean the next one.
+  useServerDataUpdates(isFromServer && !hasFailed ? undefined : gallery.request)
+  useServerDataUpdates(bloc.details)
   useLoadDevicesIfMissing()
 
   return (
@@ -123,23 +125,6 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
 
 const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
   status === 'failed' && !data?.items.length
-
-/**
- * Returns `failed` if the server's list or the details of the current item didn't load. A list that was loaded before
- * counts as `ready`, even if its reload has failed: each new list lacks the details of the current item at first.
- */
-function useLoadStatus() {
-  const bloc = useDependency(MediaDetailsBloc)
-  const listStatus = useObservableValue(useDependency(GalleryBloc).imageLists, ({ status, data }) =>
-    data?.source === 'cloud' ? 'ready' : status,
-  )
-  const withoutDetails = useObservableValue(bloc.withoutDetails)
-  const lacksDetails = useObservableValue(bloc.place, place => {
-    const item = currentItem(place)
-    return item !== undefined && !hasLoadedMediaDetails(item) && withoutDetails.has(item.imageGuid)
-  })
-  return lacksDetails ? 'failed' : listStatus
-}
 
 function useGestures(bloc: MediaDetailsBloc): MediaGestures {
   return useMemo(
@@ -300,7 +285,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
   const bloc = useDependency(MediaDetailsBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const isRevealed = useObservableValue(gestures.isInformationOpen)
-  const withoutDetails = useObservableValue(bloc.withoutDetails)
+  const { status } = useServerData(bloc.details)
   // Render the information after the image, since few users read it while swiping.
   const item = useDeferredValue(useObservableValue(bloc.place, currentItem))
   useBackHandler(isRevealed, gestures.closeInformation)
@@ -319,7 +304,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
   }, [item, gestures])
   useEffect(() => {
     if (!isRevealed) return
-    void bloc.loadMissingDetails()
+    void bloc.details.load()
     const tags = currentItem(bloc.place.value)?.imageTags ?? []
     analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
   }, [isRevealed, bloc, analytics])
@@ -334,10 +319,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
       inert={!isRevealed}
     >
       <div ref={gestures.refs.text}>
-        <MediaInformationPanel
-          item={item}
-          isLoading={!hasLoadedMediaDetails(item) && !withoutDetails.has(item.imageGuid)}
-        />
+        <MediaInformationPanel item={item} isLoading={!hasLoadedMediaDetails(item) && status !== 'failed'} />
       </div>
     </section>
   )
