@@ -104,8 +104,8 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       const { viewOnlyStay } = bulkMediaActionTexts
       const areOnlyViewable = selection.chosen.value?.undeletable
       feedback.showMessage(areOnlyViewable ? viewOnlyStay : galleryErrorTexts.itemsMissing, { type: 'error' })
+      gallery.expire()
       selection.end()
-      void gallery.refresh()
     } catch (error) {
       const media = selection.countMedia()
       feedback.showFailure(error, `${bulkMediaActionTexts.notDeleted(media)}.`, { force: true })
