@@ -1,4 +1,5 @@
 import { accounts, cloud, expect, leaveAndReturn, signIn, test } from './app'
+import { otherPhone } from './other_phone'
 import { endWorkers, simulateSafari } from './safari'
 import { press } from './touch'
 
@@ -48,6 +49,27 @@ test('reloads today’s heat map when a new day begins', async ({ page }) => {
   await page.clock.fastForward('24:00:00')
   await heatMapRequest
   await expect(day).toHaveText('Today')
+})
+
+test('keeps an open photo that another phone has deleted, so that “Delete” never means the next one', async ({
+  page,
+  localCloud,
+}) => {
+  await page.clock.install()
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('gallery_tab').tap()
+  const tile = page.getByTestId(/^gallery_page_media_item\|/).first()
+  const guid = (await tile.getAttribute('data-testid'))?.split('id=')[1] ?? ''
+  await tile.getByRole('button').first().tap()
+  const photo = page.getByTestId(`mediaDetails_media|${guid}`)
+  await expect(photo).toBeInViewport()
+  await expect(page.getByTestId('gallery_scroller')).toBeHidden()
+  const phone = await otherPhone(localCloud.url, accounts.cabin)
+  await phone('DELETE', '/api/v1/file-manager/images', [guid])
+  await page.clock.fastForward('05:00')
+  await leaveAndReturn(page)
+  await page.waitForTimeout(1000)
+  await expect(photo).toBeInViewport()
 })
 
 test('shows new and earlier photos after an iPhone has ended the workers in the background', async ({ page }) => {

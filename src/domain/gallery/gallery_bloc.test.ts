@@ -482,6 +482,8 @@ describe('while a gallery is visible', () => {
     await pass(60)
     gallery.watch(onlineInForeground)()
     expect([guids(gallery), gallery.imageLists.value.status]).toEqual([shown, 'ready'])
+    await gallery.loadMore()
+    expect(guids(gallery)).toEqual(cloud.photos.slice(2, 100).map(({ imageGuid }) => imageGuid))
     gallery.selection.end()
     await pass(3)
     expect(guids(gallery).slice(0, 3)).toEqual(['photo122', 'photo121', 'photo120'])
