@@ -132,6 +132,24 @@ it('is online as soon as our server responds to a new request, but doesn’t rec
   connectivity.dispose()
 })
 
+it('reports an outage only if the connection was lost for some time, not if requests keep breaking it', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
+  const reconnects: string[] = []
+  connectivity.reconnects.subscribe(kind => reconnects.push(kind))
+  ping.mockResolvedValue(true)
+  for (let second = 0; second < 300; second++) {
+    if (connectivity.isOnline) connectivity.markOffline()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(new Set(reconnects)).toEqual(new Set(['afterInterruption']))
+  ping.mockRejectedValue(new Error('no answer'))
+  await vi.advanceTimersByTimeAsync(120_000)
+  ping.mockResolvedValue(true)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(reconnects.at(-1)).toBe('afterOutage')
+  connectivity.dispose()
+})
+
 it('sends no pings while the phone has no network', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   isUp.next(false)

@@ -205,7 +205,12 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
       )
       timer = setTimeout(() => next(count + 1), getRetryPauseMs(count, pingPauses))
     }
-    if (afterMs > 0) timer = setTimeout(() => next(0), afterMs)
+    const begin = () => {
+      // A pause before the first ping is no outage: the connection may have worked meanwhile.
+      this.#offlineSince = Date.now()
+      next(0)
+    }
+    if (afterMs > 0) timer = setTimeout(begin, afterMs)
     else next(0)
   }
 
