@@ -11,6 +11,7 @@ import {
   createTryAgainAction,
   PlaceholderWidget,
 } from '../widgets/states/placeholders_and_shimmering_skeletons'
+import { useRetryWhenOnline } from '../widgets/states/use_retry_when_online'
 import { InAppMessages } from './home/in_app_messages'
 
 /** Root component. */
@@ -35,6 +36,7 @@ interface FailedPageProps {
 /** Shown if a page can't be loaded. Removes the launch screen, which would cover it if this is the first page. */
 function FailedPage({ retry, goBack }: FailedPageProps) {
   useEffect(() => LaunchScreenController.release(), [])
+  useRetryWhenOnline(retry)
   return (
     <PlaceholderWidget
       image={ImageOff}

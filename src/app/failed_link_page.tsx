@@ -7,6 +7,7 @@ import {
   PlaceholderWidget,
   useIsOffline,
 } from '../widgets/states/placeholders_and_shimmering_skeletons'
+import { useRetryWhenOnline } from '../widgets/states/use_retry_when_online'
 
 const texts = defineTexts({
   link: 'Link',
@@ -24,6 +25,7 @@ export default function FailedLinkPage({ argument: followAgain, close }: PagePro
     close()
     followAgain()
   }
+  useRetryWhenOnline(retry)
   return (
     <PageFrame title={texts.link}>
       <PlaceholderWidget

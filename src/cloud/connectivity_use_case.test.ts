@@ -136,7 +136,7 @@ it('reports an outage only if the connection was lost for some time, not if requ
   const connectivity = new ConnectivityUseCase({ isUp, ping }, { state })
   const reconnects: string[] = []
   connectivity.reconnects.subscribe(kind => reconnects.push(kind))
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   for (let second = 0; second < 300; second++) {
     if (connectivity.isOnline) connectivity.markOffline()
     await vi.advanceTimersByTimeAsync(1000)
@@ -144,7 +144,7 @@ it('reports an outage only if the connection was lost for some time, not if requ
   expect(new Set(reconnects)).toEqual(new Set(['afterInterruption']))
   ping.mockRejectedValue(new Error('no answer'))
   await vi.advanceTimersByTimeAsync(120_000)
-  ping.mockResolvedValue(true)
+  ping.mockResolvedValue()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(reconnects.at(-1)).toBe('afterOutage')
   connectivity.dispose()

@@ -5,8 +5,7 @@ import { type Loadable, type ObservableValue, useObservableValue, withStoredData
 import { AppLifeCycle } from '../platform/life_cycle'
 import { ConnectivityUseCase } from './connectivity_use_case'
 
-/** A `ServerData` whose result isn't read directly. */
-type ServerDataRequest = Pick<ServerData<unknown>, 'value' | 'changes' | 'watch'>
+type WatchableData<T> = Pick<ServerData<T>, 'value' | 'changes' | 'watch'>
 
 const notChosen: Loadable<never> = { status: 'loading' }
 
@@ -14,10 +13,7 @@ const notChosen: Loadable<never> = { status: 'loading' }
  * Returns the data. While the component is visible and `isNeeded`, keeps them up to date. Pass undefined while it isn't
  * clear yet which data they are, for example until a place is chosen.
  */
-export function useServerData<T>(
-  data: Pick<ServerData<T>, 'value' | 'changes' | 'watch'> | undefined,
-  { isNeeded = true } = {},
-): Loadable<T> {
+export function useServerData<T>(data: WatchableData<T> | undefined, { isNeeded = true } = {}): Loadable<T> {
   useServerDataUpdates(isNeeded ? data : undefined)
   const subscribe = useCallback(
     (changed: () => void) => {
@@ -33,7 +29,10 @@ export function useServerData<T>(
  * Like `useServerData` for a list that also contains the user's own changes. `request` updates the list, and the result
  * combines its state with the list.
  */
-export function useStoredServerData<T>(request: ServerDataRequest, list: ObservableValue<T | undefined>): Loadable<T> {
+export function useStoredServerData<T>(
+  request: WatchableData<unknown>,
+  list: ObservableValue<T | undefined>,
+): Loadable<T> {
   const state = useServerData(request)
   const stored = useObservableValue(list)
   return useMemo(() => withStoredData(state, stored), [state, stored])
@@ -43,7 +42,7 @@ export function useStoredServerData<T>(request: ServerDataRequest, list: Observa
  * Keeps data up to date while the component is visible. For components that read them in another way. Pass undefined
  * while they don't need them.
  */
-export function useServerDataUpdates(data: ServerDataRequest | undefined): void {
+export function useServerDataUpdates(data: Pick<ServerData<unknown>, 'watch'> | undefined): void {
   const connectivity = useDependency(ConnectivityUseCase)
   const lifeCycle = useDependency(AppLifeCycle)
   // React also runs the cleanup function when another page covers this one.

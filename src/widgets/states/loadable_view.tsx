@@ -7,7 +7,6 @@ import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
 import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
-import { useErrorRoleWithAutomaticRetry } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
@@ -58,7 +57,6 @@ interface ErrorBarProps {
 
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
-  const role = useErrorRoleWithAutomaticRetry(message, onRetry)
   const bar = useRef<HTMLDivElement>(null)
   const [isNew, setIsNew] = useState(true)
   // Runs when another page covers this one. When the user returns, the bar doesn't move anything.
@@ -68,7 +66,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
     return () => ignoreTapsBelow(element)
   }, [])
   return (
-    <div ref={bar} className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role={role}>
+    <div ref={bar} className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role="alert">
       <span className={text.bodyMedium}>{message}</span>
       <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
     </div>
@@ -83,9 +81,8 @@ function ignoreTapsBelow(bar: Element | null): void {
 
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
-  const role = useErrorRoleWithAutomaticRetry(failed, onRetry)
   return (
-    <div className={styles.common} role={role}>
+    <div className={styles.common} role="alert">
       <p className={text.bodyLarge}>{failed}.</p>
       <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}

@@ -8,12 +8,11 @@ import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
 import styles from './placeholders_and_shimmering_skeletons.module.css'
-import { useErrorRoleWithAutomaticRetry } from './use_retry_when_online'
 
 interface Action {
   readonly label: string
   readonly onTap: () => void
-  /** Whether the action also runs automatically when the connection is restored. */
+  /** Whether the action tries again what has failed. */
   readonly isRetry?: boolean
 }
 
@@ -41,11 +40,10 @@ interface PlaceholderWidgetProps {
 export function PlaceholderWidget(props: PlaceholderWidgetProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false, isAlert = false } = props
   const isOffline = useIsOffline() && !ignoreConnectivity
-  const retryRole = useErrorRoleWithAutomaticRetry(title, action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
-    <div className={styles.centered} role={isAlert ? 'alert' : retryRole}>
+    <div className={styles.centered} role={isAlert || action?.isRetry ? 'alert' : undefined}>
       {image && <Icon of={image} size={48} className={styles.image} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}

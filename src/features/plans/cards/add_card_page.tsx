@@ -16,6 +16,7 @@ import {
   PlaceholderWidget,
   useIsOffline,
 } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
+import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AddCardBloc } from './add_card_bloc'
@@ -26,6 +27,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
   const bloc = useDisposable(AddCardBloc.make(argument, close))
   const state = useObservableValue(bloc.state)
   const isOffline = useIsOffline()
+  useRetryWhenOnline(state === 'missing' ? () => void bloc.open() : undefined)
   return (
     <PageFrame
       title={argument.cardId === undefined ? texts.addCardTitle : texts.replaceCardTitle}
