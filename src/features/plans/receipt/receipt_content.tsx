@@ -6,7 +6,6 @@ import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/rece
 import { useObservableValue } from '../../../kernel/state'
 import { type CardModel, getPaymentCardName } from '../../../models/plans/payment_card_model'
 import { calculateIncludedVat } from '../../../models/plans/plan_card'
-import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { formatMoney } from '../../../utils/money'
@@ -30,7 +29,7 @@ interface ReceiptContentProps {
 
 /** Price overview before paying: what is bought, today's amount, later charges and the payment card. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
-  const { card, packageCount, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
+  const { card, packageCount, liveViewCode } = useObservableValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const { total, totalVatAmount, vatRate } = receipt
   const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
@@ -74,15 +73,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           {texts.liveViewEndsWithPause(formatBillingDate(receipt.liveViewEndsOn))}
         </p>
       )}
-      {args.kind === 'plan' && canApplyPromoCodeToPurchase(args) && (
-        <PromoCodeRow
-          code={planCode}
-          later={laterCode}
-          receipt={receipt}
-          onAdd={() => void flow.addCode()}
-          onRemove={flow.removeCodes}
-        />
-      )}
+      <PromoCodeRow args={args} bloc={bloc} flow={flow} receipt={receipt} />
     </>
   )
 }
@@ -192,7 +183,7 @@ function Details({ lines, money }: DetailsProps) {
  * Whether the purchase accepts promo codes. A bundle only accepts them if it has exactly as many devices as its price
  * includes. If the bundle is still empty, the devices that the user adds are counted.
  */
-export function canApplyPromoCodeToPurchase({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
+function canApplyPromoCodeToPurchase({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
   const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
@@ -230,25 +221,24 @@ export function PriceNotes({ args, receipt }: PriceNotesProps) {
   ))
 }
 
-interface PromoCodeRowProps {
-  readonly code: PromoCodeModel | undefined
-  /** A promo code that only applies to a later charge. */
-  readonly later: string | undefined
-  readonly receipt: ReceiptData
-  readonly onAdd: () => void
-  readonly onRemove: () => void
-}
-
-export function PromoCodeRow({ code, later, receipt, onAdd, onRemove }: PromoCodeRowProps) {
+/** Lets the user add or remove a promo code, if the purchase accepts any. */
+export function PromoCodeRow({ args, bloc, flow, receipt }: ReceiptContentProps) {
+  const { planCode, laterCode } = useObservableValue(bloc.state)
+  if (args.kind !== 'plan' || !canApplyPromoCodeToPurchase(args)) return null
   const { isPlanChargedNow, promoCodeAmount, currencyCode } = receipt
-  const name = code?.code ?? later
+  const name = planCode?.code ?? laterCode
   // The code for a plan that starts later doesn't change today's charge, so its discount isn't listed there.
   const saving =
     !isPlanChargedNow && promoCodeAmount && texts.codeSavesLater(formatMoney(promoCodeAmount, currencyCode))
-  const effect = later ? texts.codeCountsLater : saving
+  const effect = laterCode ? texts.codeCountsLater : saving
   if (!name) {
     return (
-      <Button className={styles.addCode} icon={Gift} onClick={onAdd} data-testid="receiptContent_promo_code_add_btn">
+      <Button
+        className={styles.addCode}
+        icon={Gift}
+        onClick={() => void flow.addCode()}
+        data-testid="receiptContent_promo_code_add_btn"
+      >
         {texts.addPromoCode}
       </Button>
     )
@@ -258,10 +248,10 @@ export function PromoCodeRow({ code, later, receipt, onAdd, onRemove }: PromoCod
       <Icon of={Gift} size={20} />
       <span className={text.bodyLarge}>
         {name}
-        {code?.benefit.measure === 'months' && `, ${texts.freeMonths(Math.trunc(code.benefit.value))}`}
+        {planCode?.benefit.measure === 'months' && `, ${texts.freeMonths(Math.trunc(planCode.benefit.value))}`}
         {effect && <span className={`${styles.second} ${text.bodyMedium}`}>{effect}</span>}
       </span>
-      <Button onClick={onRemove} aria-label={`${texts.actionRemove} ${name}`}>
+      <Button onClick={flow.removeCodes} aria-label={`${texts.actionRemove} ${name}`}>
         {texts.actionRemove}
       </Button>
     </div>

@@ -15,14 +15,7 @@ import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { hasLiveViewAfterPurchase } from './has_live_view_after_purchase'
 import styles from './receipt.module.css'
-import {
-  canApplyPromoCodeToPurchase,
-  PaymentCardRow,
-  PriceNotes,
-  PromoCodeRow,
-  ReceiptRow,
-  UpcomingChargeRows,
-} from './receipt_content'
+import { PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow, UpcomingChargeRows } from './receipt_content'
 import { getReceiptLines } from './receipt_lines'
 import type { ReceiptPageActionHandler } from './receipt_page_action_handler'
 import schedule from './receipt_with_payment_schedule.module.css'
@@ -37,7 +30,7 @@ interface ReceiptWithPaymentScheduleProps {
 
 /** The price overview before paying for a camera's plan, with a schedule of later charges. */
 export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ReceiptWithPaymentScheduleProps) {
-  const { card, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
+  const { card, liveViewCode } = useObservableValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
   const { plan, cameras } = args
   const { total, totalVatAmount, vatRate, nextBillingDate } = receipt
@@ -85,15 +78,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Receip
         {!startDate && <UpcomingChargeRows receipt={receipt} />}
       </dl>
       <PriceNotes args={args} receipt={receipt} />
-      {canApplyPromoCodeToPurchase(args) && (
-        <PromoCodeRow
-          code={planCode}
-          later={laterCode}
-          receipt={receipt}
-          onAdd={() => void flow.addCode()}
-          onRemove={flow.removeCodes}
-        />
-      )}
+      <PromoCodeRow args={args} bloc={bloc} flow={flow} receipt={receipt} />
       <dl className={styles.block}>
         <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
