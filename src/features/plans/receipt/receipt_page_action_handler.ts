@@ -319,14 +319,12 @@ export class ReceiptPageActionHandler {
     const { card } = this.bloc.state.value
     if (isSamePrice === undefined) return
     if (card?.cardId === cardId) await this.#confirmAgain(isSamePrice)
-    else if (this.bloc.receipt.value.status === 'ready')
-      this.services.feedback.showMessage(texts.cardReplaced, { type: 'error' })
+    else this.services.feedback.showMessage(texts.cardReplaced, { type: 'error' })
   }
 
   async #confirmAgain(isSamePrice: boolean): Promise<void> {
     if (isSamePrice) await this.confirm()
-    else if (this.bloc.receipt.value.status === 'ready')
-      this.services.feedback.showMessage(texts.priceChanged, { type: 'error' })
+    else this.services.feedback.showMessage(texts.priceChanged, { type: 'error' })
   }
 
   async #offerOtherCard(): Promise<void> {
@@ -362,6 +360,8 @@ export class ReceiptPageActionHandler {
     const { router, feedback } = this.services
     const { data: price } = bloc.receipt.value
     const { packageCount } = bloc.state.value
+    const showBought = (message: string) =>
+      feedback.showMessage(message, { type: 'successful', staysForFullTime: true })
     switch (args.kind) {
       case 'plan': {
         const [camera] = args.cameras
@@ -378,33 +378,23 @@ export class ReceiptPageActionHandler {
         }
         return price && router.replace(subscriptionResultRoute, { receipt: args, price })
       }
-      case 'liveView':
-        if (args.liveViewAction !== 'activation') {
-          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful', staysForFullTime: true })
-          return router.finishFlow(planPurchaseFlow, 'done')
-        }
+      case 'liveView': {
+        const isNew = args.liveViewAction === 'activation'
+        showBought(texts[isNew ? 'liveViewBought' : 'minutesBought'](args.camera.name))
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
-        if (args.openingSource === 'planInfo' && !isPurchaseDuringOnboarding(router))
-          router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
-        else router.finishFlow(planPurchaseFlow, 'done')
-        return feedback.showMessage(texts.liveViewBought(args.camera.name), {
-          type: 'successful',
-          staysForFullTime: true,
-        })
+        if (isNew && args.openingSource === 'planInfo' && !isPurchaseDuringOnboarding(router))
+          return router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
+        break
+      }
       case 'package':
-        feedback.showMessage(texts.packagesBought(packageCount * videosPerPackage), {
-          type: 'successful',
-          staysForFullTime: true,
-        })
-        return router.finishFlow(planPurchaseFlow, 'done')
-      case 'item':
-        return router.finishFlow(planPurchaseFlow, 'done')
+        showBought(texts.packagesBought(packageCount * videosPerPackage))
     }
+    router.finishFlow(planPurchaseFlow, 'done')
   }
 
   /**
-   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if the user has
-   * stopped waiting.
+   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if it couldn't
+   * be loaded or the user has stopped waiting.
    */
   #reloadCards(): Promise<boolean | undefined> {
     return this.services.feedback.whileLoading(this.bloc.reloadCards()).catch(() => undefined)

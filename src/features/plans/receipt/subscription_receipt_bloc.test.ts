@@ -102,6 +102,8 @@ it('detects whether another card has changed the price', async () => {
   expect(await bloc.reloadCards()).toBe(true)
   getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
   expect(await bloc.reloadCards()).toBe(false)
+  getPrice.mockRejectedValueOnce(new Error('The connection is lost'))
+  expect(await bloc.reloadCards()).toBeUndefined()
 })
 
 it('charges nothing to the previous card while the new one is loading', async () => {

@@ -164,13 +164,14 @@ export class SubscriptionReceiptBloc {
 
   /**
    * Reloads the payment cards, selects the newest one and updates the price. Resolves to whether the price is still
-   * the one that was shown. Never rejects: a failure is part of `receipt`.
+   * the one that was shown. Undefined if it couldn't be loaded: `receipt` contains the failure.
    */
-  async reloadCards(): Promise<boolean> {
+  async reloadCards(): Promise<boolean | undefined> {
     const shown = this.receipt.value.data
     void this.#card.reload()
     const receipt = await this.receipt.reload()
-    return receipt.status === 'ready' && shown !== undefined && areReceiptChargesEqual(shown, receipt.data)
+    if (receipt.status === 'failed') return undefined
+    return shown !== undefined && areReceiptChargesEqual(shown, receipt.data)
   }
 
   /**
