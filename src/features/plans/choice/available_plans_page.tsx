@@ -199,8 +199,7 @@ function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
   const analytics = useDependency(PlanAnalytics)
   const open = async () => {
     const period = card.duration === 'annual' ? 'Yearly' : 'Monthly'
-    const endOf = { update: 'Close', profileCameraSubscription: 'Cancel' } as const
-    const end = action === 'update' || action === 'profileCameraSubscription' ? endOf[action] : undefined
+    const end = action === 'update' ? 'Close' : action === 'profileCameraSubscription' ? 'Cancel' : undefined
     if (end) analytics.trackStep({ camera, action }, `${period}_Information`, { card })
     await router.push(planInfoRoute, { card, camera })
     if (end) analytics.trackStep({ camera, action }, `${period}_Information_${end}`, { card })

@@ -47,17 +47,16 @@ export default function BundleConfigPage({
   const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
   // If this device can't be part of the bundle, the user has to choose another one in its place.
   const requiredCount = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
-  // Ignores selected devices that aren't available anymore.
-  const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))
   const selectable = offered.filter(canJoin)
-
-  const count = members.length + (isOwnOffered ? 1 : 0)
+  // Ignores selected devices that aren't available anymore.
+  const members = selectable.filter(({ camera }) => chosen.has(camera.id))
+  const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
+  const count = cameras.length
 
   const toggle = (id: string, isOn: boolean) =>
     setChosen(previous => new Set(isOn ? [...previous, id] : [...previous].filter(each => each !== id)))
   const openReceipt = async () => {
     if (!(await feedback.dialog(NoticeDialog, texts.recalculation, { closesOnOutsideTap: false }))) return
-    const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
     void router.push(subscriptionReceiptRoute, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
   }
   if (candidates.status === 'ready' && offered.length < requiredCount) {

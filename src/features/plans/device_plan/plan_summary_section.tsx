@@ -50,20 +50,15 @@ type PlanSummarySectionProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcomi
 export function PlanSummarySection({ camera, plan, upcoming }: PlanSummarySectionProps) {
   if (!plan) return <NoPlan camera={camera} />
   const price = getBillingPeriodPrice(plan, camera.modelName ?? '')
+  const { kind } = getPlanRenewalStatus(plan)
   return (
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : getPlanPriceText(plan, price)}
-      about={
-        getPlanRenewalStatus(plan).kind === 'unpaid'
-          ? getUnpaidPlanText(camera, plan)
-          : describeOutlook(plan, upcoming, getExhaustedPlanLimit(plan, camera.model))
-      }
-      isProblem={
-        getPlanRenewalStatus(plan).kind === 'unpaid' || getExhaustedPlanLimit(plan, camera.model) !== undefined
-      }
+      about={describeOutlook(camera, plan, upcoming)}
+      isProblem={kind === 'unpaid' || getExhaustedPlanLimit(plan, camera.model) !== undefined}
     >
-      <PlanBenefits plan={plan} of={getPlanRenewalStatus(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
+      <PlanBenefits plan={plan} of={kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanPrimaryActionButton camera={camera} plan={plan} />
     </Head>
   )
@@ -201,9 +196,9 @@ export function getUnpaidPlanText(camera: AppCameraModel, { cameraPlan }: Camera
 }
 
 function describeOutlook(
+  camera: AppCameraModel,
   plan: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,
-  usedUp: ReturnType<typeof getExhaustedPlanLimit>,
 ): string {
   const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const date = day && formatBillingDate(day)
@@ -216,7 +211,7 @@ function describeOutlook(
   const liveView = liveViewDay ? ` ${texts.course.liveViewCharge(formatBillingDate(liveViewDay))}` : ''
   switch (kind) {
     case 'unpaid':
-      return texts.course.unpaid
+      return getUnpaidPlanText(camera, plan)
     case 'paused':
       if (isInBundle) return texts.course.pausedInBundle(resume) + afterPause
       return (resume ? texts.course.pausedUntil(resume) : texts.course.paused) + afterPause
@@ -225,6 +220,7 @@ function describeOutlook(
     case 'pauses':
       return texts.course.pauses(when, resume, isInBundle) + afterPause + liveView
     case 'runs': {
+      const usedUp = getExhaustedPlanLimit(plan, camera.model)
       if (!usedUp) {
         if (next) return texts.course.changes(next, when) + liveView
         if (liveViewDay) return texts.course.runsWithLiveView(formatBillingDate(liveViewDay), when)

@@ -137,7 +137,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         pause && (
           <Button
             look="filled"
-            disabled={chosen === undefined || (pause.kind === 'planned' && chosen === currentOption)}
+            disabled={chosen === undefined || chosen === currentOption}
             isWorking={isSending}
             onClick={() => void confirm()}
           >

@@ -37,6 +37,7 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { hasLiveViewAfterPurchase } from './has_live_view_after_purchase'
 import { getLiveViewPurchaseDisplayName, getPlanPurchaseDisplayName } from './purchase_names'
 
 export interface SelectedPurchaseOptions {
@@ -142,13 +143,11 @@ function planCheckout(
   const device = camera?.id ?? ''
   const category = camera?.modelName ?? ''
   const months = monthsByPlanDuration[plan.duration]
-  const addsLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
-  const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(currentPlan)
+  const newLiveView = featureExtensionAction === 'enable' ? plan.liveView : undefined
   return {
     codes: async () => {
       const criteria = { planId: plan.id, months, featureId: plan.liveView?.featureId }
       const codes = findAutomaticPromoCodes(await participationsOf(cloud, device), criteria)
-      const includesLiveView = addsLiveView || keepsLiveView
       // Returns the promo code if the server accepts it, and undefined otherwise. With an expired promo code, the
       // request for the price would fail.
       const validate = async (code: PromoCodeModel | undefined) => {
@@ -158,9 +157,9 @@ function planCheckout(
       }
       const [planCode, liveViewCode] = await Promise.all([
         validate(codes.plan),
-        includesLiveView && validate(codes.liveView),
+        hasLiveViewAfterPurchase(args) ? validate(codes.liveView) : undefined,
       ])
-      return { planCode, liveViewCode: liveViewCode || undefined }
+      return { planCode, liveViewCode }
     },
     price: async ({ card, planCode, liveViewCode }) => {
       const summary = await subscriptions.getSubscriptionPrice({
@@ -169,18 +168,18 @@ function planCheckout(
         months,
         cardId: card?.cardId,
         promoCodes: codeTexts(planCode, liveViewCode),
-        feature: addsLiveView && !liveViewCode ? plan.liveView?.name : undefined,
+        feature: liveViewCode ? undefined : newLiveView?.name,
       })
       const { currencyCode } = plan
-      if (addsLiveView && liveViewCode && plan.liveView && !isCurrentPlan(plan, currentPlan)) {
-        const freeLiveView = { price: getPlanFeaturePrice(plan.liveView), months }
+      if (newLiveView && liveViewCode && !isCurrentPlan(plan, currentPlan)) {
+        const freeLiveView = { price: getPlanFeaturePrice(newLiveView), months }
         return { ...createPlanReceiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
       }
-      if (addsLiveView)
+      if (newLiveView)
         return { ...createPlanReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend')
         return { ...createLiveViewRemovalReceipt(summary, planCode), currencyCode }
-      const keptLiveView = keepsLiveView ? getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView) : undefined
+      const keptLiveView = getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView)
       return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },
     payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
@@ -188,7 +187,7 @@ function planCheckout(
         laterCode,
         endsLiveView: featureExtensionAction === 'suspend' ? plan.liveView?.featureId : undefined,
       },
-      order: { devices: [device], planId: plan.id, months, ...(addsLiveView && { hasLiveView: true }) },
+      order: { devices: [device], planId: plan.id, months, ...(newLiveView && { hasLiveView: true }) },
       name: getPlanPurchaseDisplayName(args),
       apiCall: addCameraPlan({
         basicSubscriptionId: plan.id,
@@ -196,7 +195,7 @@ function planCheckout(
         paymentCardId: cardId,
         duration: months,
         promoCodes: codeTexts(planCode, liveViewCode),
-        liveViewSeconds: addsLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
+        liveViewSeconds: liveViewCode ? undefined : newLiveView?.duration,
       }),
     }),
   }

@@ -284,7 +284,6 @@ function getOrderToCompare(args: ReceiptArgumentsModel): PurchaseOrder | undefin
 }
 
 function confirmationOf(error: unknown): PaymentAttemptResult {
-  if (getPromoCodeErrorCode(error)) return { refusal: error }
   const reason = getSubscriptionErrorCode(error)
   if (reason === 'paymentCardIsInvalid') return 'cardRefused'
   if (reason === 'paymentCardNearlyExpired') return 'cardExpires'
