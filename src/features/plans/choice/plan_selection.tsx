@@ -1,6 +1,7 @@
 import { Check, PauseCircle, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { canSelectPlan, getPlanCardBadge, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -38,9 +39,7 @@ export function PlanDetails({ card, camera, currentPlan }: PlanDetailsProps) {
   const kind = deviceTypeOf(camera.model)
   const highlight = getPlanCardBadge(card, currentPlan, kind === 'camera')
   const vat = getPlanVatAmount(card)
-  const price = displayPrice(card)
-  const amount = price === 0 ? texts.free : formatMoney(price, card.currencyCode)
-  const priceText = `${amount} ${card.duration === 'annual' ? texts.perYear : texts.perMonth}`
+  const priceText = getPlanCardPriceText(card)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: lets keyboard users scroll it
     <section className={styles.full} aria-label={card.displayName} tabIndex={0}>
