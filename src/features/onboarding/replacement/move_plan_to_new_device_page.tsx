@@ -123,24 +123,24 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     const camera = devices.cameras.find(newDevice)
     if (camera) await openPlanChangePage(router, { camera, action })
   }
-  const importPlan = async () => {
-    const old = oldPlan.data?.plan
-    const resumeAction = resumeActions[old?.cameraPlan?.status ?? '']
+  const importPlan = async (plan: CameraPlanModel) => {
+    const resumeAction = resumeActions[plan.cameraPlan?.status ?? '']
     if (hasMoveFailed) analytics.track('Import Plan_Transfer Error_Try Again')
     analytics.track('Import Plan_Confirm')
     if (!(await movePlan())) return
-    const shouldResume = old && resumeAction && (await feedback.dialog(ConfirmationDialog, resumeQuestion(old)))
-    if (resumeAction && shouldResume) {
+    if (!resumeAction) {
+      analytics.track('Import Plan_Completed')
+      await offerLiveViewIfNew()
+      feedback.showMessage(texts.moved, { type: 'successful' })
+    } else if (await feedback.dialog(ConfirmationDialog, resumeQuestion(plan))) {
       analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(resumeAction)
       // After `renew`, offer live view separately. The other action, `reactivateSuspended`, opens the list of all
       // plans, which already offers live view.
       if (resumeAction === 'renew') await offerLiveViewIfNew()
     } else {
-      analytics.track(resumeAction ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
-      if (resumeAction)
-        analytics.track(`Import Plan with ${resumeAction === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
-      if (!resumeAction) await offerLiveViewIfNew()
+      analytics.track('Import Plan_Keep Suspended')
+      analytics.track(`Import Plan with ${resumeAction === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
       feedback.showMessage(texts.moved, { type: 'successful' })
     }
     continueTransfer()
@@ -180,7 +180,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
         oldPlan.data && (
           <>
             {plan && (
-              <Button look="filled" onClick={() => void importPlan()}>
+              <Button look="filled" onClick={() => void importPlan(plan)}>
                 {texts.action}
               </Button>
             )}
