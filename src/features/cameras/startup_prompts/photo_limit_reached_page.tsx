@@ -14,7 +14,7 @@ import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { formatDate } from '../../../utils/date_formats'
-import { waitMilliseconds } from '../../../utils/wait_milliseconds'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -46,7 +46,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const showNext = async () => {
     if (isLoading) return
     setIsLoading(true)
-    const next = await Promise.race([lowPhotos.next(), waitMilliseconds(nextCameraLimitMs)])
+    const next = await waitForResultOrTimeout(lowPhotos.next(), nextCameraLimitMs)
     if (!next || next.physicalDeviceIdentifier === low.physicalDeviceIdentifier) return close()
     setLow(next)
     setIsLoading(false)
