@@ -8,6 +8,9 @@ import type { ComponentType } from 'react'
  */
 export type IconComponent = ComponentType<LucideProps>
 
+/** Otherwise, large icons would look bold beside thin titles. */
+const maxLineWidthPx = 3
+
 interface IconProps {
   readonly of: IconComponent
   readonly size?: number
@@ -19,5 +22,8 @@ interface IconProps {
 
 /** Icon in the color of the surrounding text. Screen readers ignore it, so the control around it needs a label. */
 export function Icon({ of: Shape, size = 24, isFilled = false, ...rest }: IconProps) {
-  return <Shape size={size} fill={isFilled ? 'currentColor' : 'none'} aria-hidden="true" {...rest} />
+  const lineWidth = Math.min(2, (maxLineWidthPx * 24) / size)
+  return (
+    <Shape size={size} strokeWidth={lineWidth} fill={isFilled ? 'currentColor' : 'none'} aria-hidden="true" {...rest} />
+  )
 }
