@@ -51,7 +51,7 @@ export function PreActivationChecklist({ model, isAgain = false }: PreActivation
             <button type="button" className={styles.line} onClick={() => explain(key)}>
               <Icon of={icon} />
               {texts[key]}
-              <Icon of={Info} size={20} className={styles.more} />
+              <Icon of={Info} className={styles.more} />
             </button>
           ) : (
             <span className={styles.line}>

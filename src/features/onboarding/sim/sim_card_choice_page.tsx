@@ -72,7 +72,7 @@ export default function SimCardChoicePage({
         {step === 'which' ? (
           <>
             <h2 className={text.headlineSmall}>{texts.which}</h2>
-            <p className={text.bodyMedium}>{texts.whichHint}</p>
+            <p className={text.bodyLarge}>{texts.whichHint}</p>
             <div role="radiogroup" aria-label={texts.which} className={styles.choice}>
               {carriers.map(each => (
                 <RadioRow
@@ -90,7 +90,7 @@ export default function SimCardChoicePage({
             <h2 className={text.headlineSmall}>
               {step === 'remove' ? texts.remove(other) : texts.insert(carrierNames[carrier])}
             </h2>
-            {step === 'insert' && <p className={text.bodyMedium}>{texts.insertHint}</p>}
+            {step === 'insert' && <p className={text.bodyLarge}>{texts.insertHint}</p>}
           </>
         )}
       </InstructionContent>
