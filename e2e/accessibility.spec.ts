@@ -126,7 +126,7 @@ for (const cardStep of ['first', 'last']) {
     await page.getByRole('radio', { checked: false }).first().check()
     await expectAccessible(page)
     if (isCardFirst) {
-      await page.getByRole('button', { name: /^What .* includes$/ }).tap()
+      await page.getByRole('button', { name: 'What this plan includes' }).tap()
       await page.getByRole('definition').first().waitFor()
       await expectAccessible(page)
       await page.goBack()

@@ -245,7 +245,7 @@ export const plansTexts = defineTexts({
   secondCamera: (price: string) => `The next camera on this plan: ${price} a month`,
   bundleNeeds: (count: number) => `For ${pluralizeWithCount(count, 'device', 'devices')}`,
   bundleHas: (count: number) => `With ${pluralizeWithCount(count, 'device', 'devices')} already`,
-  aboutPlan: (name: string) => `What ${name} includes`,
+  aboutPlan: 'What this plan includes',
   withLiveView: 'Live view',
   moreLiveMinutes: (minutes: number) => `${minutes} more live minutes`,
   liveMinutesEachMonth: (minutes: number) => `${minutes} minutes a month`,

@@ -206,7 +206,7 @@ function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
   }
   return (
     <Button className={styles.about} onClick={() => void open()}>
-      <span className={text.bodyMedium}>{texts.aboutPlan(card.displayName)}</span>
+      <span className={text.bodyMedium}>{texts.aboutPlan}</span>
     </Button>
   )
 }
