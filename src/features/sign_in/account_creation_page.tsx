@@ -12,13 +12,13 @@ import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_c
 import type { PageProps } from '../../kernel/route'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
+import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometricUnlockOffer } from './biometric_unlock_offer'
 import { getLoginFailureCause, loginFailureMessagesAndEvents } from './login_failures'
-import styles from './offer.module.css'
 import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 import { SignUpForm } from './sign_up_form'
@@ -120,7 +120,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
           </Button>
         }
       >
-        <div className={styles.offer}>
+        <div className={centered.message}>
           <h2 className={text.headlineSmall}>{texts.signUpWelcomeTitle}</h2>
           <p className={text.bodyMedium}>{texts.signUpWelcomeSubtitle}</p>
         </div>

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
+import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import styles from './offer.module.css'
 import { signInTexts as texts } from './sign_in_texts'
 
 interface BiometricUnlockOfferProps {
@@ -50,7 +50,7 @@ export function BiometricUnlockOffer({ title, signIn, onDone }: BiometricUnlockO
         </>
       }
     >
-      <div className={styles.offer}>
+      <div className={centered.message}>
         <Icon of={Fingerprint} size={48} />
         <h2 className={text.headlineSmall}>{texts.biometryType}</h2>
         <p className={text.bodyMedium}>{texts.biometryHint}</p>

@@ -10,5 +10,5 @@ export function InstructionContent({ children }: { readonly children: ReactNode 
 }
 
 export function InstructionIcon({ of }: { readonly of: IconComponent }) {
-  return <Icon of={of} size={72} className={styles.image} />
+  return <Icon of={of} size={72} />
 }

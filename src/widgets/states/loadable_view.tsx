@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Loadable } from '../../kernel/state'
+import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import type { IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
@@ -82,7 +83,7 @@ function ignoreTapsBelow(bar: Element | null): void {
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   return (
-    <div className={styles.common} role="alert">
+    <div className={centered.message} role="alert">
       <p className={text.bodyLarge}>{failed}.</p>
       <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}

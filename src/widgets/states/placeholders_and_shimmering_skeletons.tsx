@@ -3,6 +3,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
+import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
@@ -43,12 +44,12 @@ export function PlaceholderWidget(props: PlaceholderWidgetProps) {
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
-    <div className={styles.centered} role={isAlert || action?.isRetry ? 'alert' : undefined}>
-      {image && <Icon of={image} size={48} className={styles.image} />}
+    <div className={centered.message} role={isAlert || action?.isRetry ? 'alert' : undefined}>
+      {image && <Icon of={image} size={48} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}
       {action && (
-        <Button look="outlined" className={styles.action} onClick={action.onTap}>
+        <Button look="outlined" onClick={action.onTap}>
           {action.label}
         </Button>
       )}

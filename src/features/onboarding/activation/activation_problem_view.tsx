@@ -2,6 +2,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/loc
 import { commonTexts } from '../../../kernel/common_texts'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { ActivationModel } from '../../../models/camera/device_activation_model'
+import centered from '../../../theme/centered_message.module.css'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
@@ -11,7 +12,6 @@ import type { ActivationFailureEventNameSuffix, DeviceActivationFailureReason } 
 import { simCardChoiceRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
-import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
 
@@ -86,7 +86,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
         </>
       }
     >
-      <div className={styles.end} role="alert">
+      <div className={centered.message} role="alert">
         <CameraSeriesIconWidget model={device.model} badge={isAlreadyAdded ? 'success' : 'error'} />
         <h2 className={text.headlineSmall}>{title}</h2>
         <p className={text.bodyMedium}>{hasOtherSim ? texts.otherSim : message}</p>

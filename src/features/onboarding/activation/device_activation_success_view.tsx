@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
+import centered from '../../../theme/centered_message.module.css'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { onboardingTexts } from '../onboarding_texts'
-import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
 
@@ -37,7 +37,7 @@ export function DeviceActivationSuccessView({ name, model, isBrief, onNext }: De
         </Button>
       }
     >
-      <div className={styles.end} role="status">
+      <div className={centered.message} role="status">
         <CameraSeriesIconWidget model={model} badge="success" />
         <h2 className={text.headlineSmall}>{texts.complete(name)}</h2>
         <p className={text.bodyMedium}>{texts.completeHint}</p>

@@ -28,7 +28,7 @@ export function PlanChangeSuccessView({
 }: PlanChangeSuccessViewProps) {
   return (
     <main className={styles.result}>
-      <div>
+      <div className={styles.outcome}>
         <Icon of={CircleCheck} size={48} className={styles.done} />
         <h1 className={text.headlineSmall}>{title}</h1>
         <p className={text.bodyLarge}>{what}</p>
