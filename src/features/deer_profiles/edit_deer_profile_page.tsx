@@ -210,7 +210,6 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
           label={texts.huntingProperty}
           value={data.huntingProperty}
           maxLength={60}
-          hasHelp={false}
           autoCapitalize="sentences"
           onValue={huntingProperty => change({ huntingProperty })}
         />
@@ -248,7 +247,6 @@ function DateField({ label, value, first, last, onChange }: DateFieldProps) {
       label={label}
       value={formatDeerProfileDate(value)}
       onValue={() => {}}
-      hasHelp={false}
       readOnly
       aria-haspopup="dialog"
       onClick={() => void pick()}
@@ -271,7 +269,6 @@ function NumberField({ onValue, ...field }: NumberFieldProps) {
   return (
     <TextField
       {...field}
-      hasHelp={false}
       inputMode="decimal"
       autoComplete="off"
       maxLength={10}

@@ -118,8 +118,9 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
             setPhone({ number, problem })
           }}
         />
-        <PasswordField label={texts.loginPassword} autoComplete="new-password" {...fieldProps('password')} />
-        <PasswordHints password={fields.password} />
+        <PasswordField label={texts.loginPassword} autoComplete="new-password" {...fieldProps('password')}>
+          <PasswordHints password={fields.password} />
+        </PasswordField>
         <PasswordField
           label={texts.signUpReenterPassword}
           autoComplete="new-password"

@@ -16,6 +16,8 @@ export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'on
   readonly start?: string | undefined
   /** A button at the end of the field. */
   readonly end?: ReactNode
+  /** Shown below the field, above the hint or error. */
+  readonly children?: ReactNode
 }
 
 /**
@@ -32,6 +34,7 @@ export function TextField(props: TextFieldProps) {
     hasHelp = true,
     start,
     end,
+    children,
     id,
     disabled,
     placeholder = ' ',
@@ -66,6 +69,7 @@ export function TextField(props: TextFieldProps) {
         </label>
         {end}
       </div>
+      {children}
       {hasHelp && (
         <p
           id={`${fieldId}_help`}
