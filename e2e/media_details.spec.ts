@@ -32,6 +32,7 @@ test('opens a photo from far down the gallery, zooms it, and returns to the same
   await photo.getByRole('button').first().tap()
   await expect(title(page)).toHaveText(/^\d+ of 20,000$/)
   const openedPosition = await positionOf(page)
+  await expect(page.getByTestId('mediaDetails_more')).toHaveText(/^More details: \w.+ \d\d\/\d\d\/\d{4}\s\d\d:\d\d/)
 
   await drag(page, middle, [-170, 5])
   await expect.poll(() => positionOf(page)).toBe(openedPosition + 1)

@@ -3,7 +3,12 @@ import { useDeferredValue, useLayoutEffect, useRef } from 'react'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import unseen from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
+import { parseCameraLocal } from '../../utils/camera_time'
+import { formatCaptureDateTime } from '../../utils/date_formats'
+import { makeSpacesNonBreaking } from '../../utils/text'
 import { Icon } from '../../widgets/icons/icon'
 import { BuckScoreButton } from './buck_score/buck_score_button'
 import { HighQualityMediaRequestStatusView } from './high_quality_media_request_status_view'
@@ -54,7 +59,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
             {...getTestIdAttributes('mediaDetails_more')}
           >
             <Icon of={ChevronUp} size={20} />
-            {texts.moreDetails}
+            <DeviceAndTime item={item} />
           </button>
           <div className={styles.actions}>
             <HighQualityMediaRequestStatusView item={item} />
@@ -65,5 +70,19 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
       )}
       <MediaActionButtons place="foot" />
     </div>
+  )
+}
+
+/** The label of the button: the camera’s name and the time of the photo. Screen readers read first what a tap does. */
+function DeviceAndTime({ item }: { readonly item: GalleryItemModel }) {
+  const takenAt = parseCameraLocal(item.createdDateTime)
+  const time = takenAt && makeSpacesNonBreaking(formatCaptureDateTime(takenAt))
+  const label = [item.device?.name ?? item.deviceName, time].filter(Boolean).join(' ')
+  if (!label) return texts.moreDetails
+  return (
+    <span>
+      <span className={unseen.unseen}>{texts.moreDetails}: </span>
+      {label}
+    </span>
   )
 }
