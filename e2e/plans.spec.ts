@@ -374,6 +374,8 @@ test('lets the user load the ways to pay again if they didn’t load', async ({ 
   // The bill becomes due after the app has found out that nothing is owed.
   await cloud.setWallet(user, ['4471'], 8)
   await cloud.break({ match: 'check-payment-status', status: 500 })
+  // Data that have just loaded aren't loaded again.
+  await page.waitForTimeout(3000)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_billing_history').tap()
   await expect(page.getByText('The ways to pay didn’t load')).toBeVisible()
