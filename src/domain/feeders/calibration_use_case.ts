@@ -54,7 +54,6 @@ export function isFeederRequestNotDelivered(error: unknown): boolean {
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
 interface PolledFeeder {
-  readonly feeder: Feeder
   readonly poller: Poller
   /** The state before the measurement. While the server still reports this state, the measurement hasn't started. */
   readonly previousState: FeederCalibrationStateModel | undefined
@@ -137,7 +136,7 @@ export class CalibrationUseCase {
   startPolling(feeder: Feeder, previous?: FeederCalibrationStateModel): void {
     this.#stopPolling(feeder.cloudId)
     const poller = new Poller(pollIntervalMs, signal => this.#poll(feeder, signal))
-    this.#polled.set(feeder.cloudId, { feeder, poller, previousState: previous, startedAtMs: Date.now() })
+    this.#polled.set(feeder.cloudId, { poller, previousState: previous, startedAtMs: Date.now() })
     poller.start('now')
   }
 

@@ -3,7 +3,6 @@ import { getFeederStates } from '../../cloud/api_calls/feeders'
 import { feedNow, getFeedUsage } from '../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { provideWhileSignedIn } from '../../kernel/scope'
@@ -29,7 +28,6 @@ export class FeedNowUseCase {
     get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
   )
 
-  readonly #disposables = new DisposableResources()
   /** Cloud IDs of the feeders whose feeding result is awaited. */
   readonly #awaited = new BehaviorSubject<ReadonlySet<number>>(new Set())
   readonly #responses = new Subject<readonly FeederStateModel[]>()
@@ -40,13 +38,11 @@ export class FeedNowUseCase {
     private readonly devices: LocalCamerasUseCase,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
-    this.#poller = this.#disposables.add(
-      new ForegroundPoller(lifeCycle, {
-        triggers: [devices.cameras.records, this.#awaited],
-        intervalMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
-        poll: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
-      }),
-    )
+    this.#poller = new ForegroundPoller(lifeCycle, {
+      triggers: [devices.cameras.records, this.#awaited],
+      intervalMs: isWatched => (this.#feedersToPoll(isWatched).length > 0 ? pollIntervalMs : undefined),
+      poll: (signal, isWatched) => this.#poll(this.#feedersToPoll(isWatched), signal),
+    })
   }
 
   /** Emits each polled response, even if nothing has changed. */
@@ -104,7 +100,7 @@ export class FeedNowUseCase {
   }
 
   dispose(): void {
-    this.#disposables.dispose()
+    this.#poller.dispose()
     this.#responses.complete()
   }
 

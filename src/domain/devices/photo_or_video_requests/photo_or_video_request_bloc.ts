@@ -43,15 +43,6 @@ const errorTexts = {
 } as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>
 
 /**
- * After these refusals, the card may offer too much: quick connect was turned off, or the plan paused, on another phone.
- */
-const refusalsWithOutdatedCard: readonly ('taken' | OnDemandError)[] = [
-  'notSupported',
-  'photoLimitReached',
-  'videoLimitReached',
-]
-
-/**
  * Requests whose result hasn't been shown yet, by camera ID. `former` is the URL of the camera's previous photo: if the
  * URL is still the same, no new photo has arrived.
  */
@@ -112,8 +103,13 @@ export class PhotoOrVideoRequestBloc {
       outcome = await this.services.requests.requestOnDemand(id, type, true)
     if (this.#opened.isClosed) return undefined
     this.#setRequestState(id, undefined)
-    if (refusalsWithOutdatedCard.includes(outcome)) void this.services.cameras.refreshItem(id)
-    if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
+    if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') {
+      // The plan may have been paused on another phone.
+      void this.services.cameras.refreshItem(id)
+      return outcome
+    }
+    // Quick connect may have been turned off on another phone.
+    if (outcome === 'notSupported') void this.services.cameras.refreshItem(id)
     if (outcome !== 'taken') {
       // Without a connection, a general offline message replaces errors. `force` prevents that for specific messages:
       // the user must know, for example, that the camera may have received the request.
