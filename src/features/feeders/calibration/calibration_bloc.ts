@@ -39,23 +39,18 @@ export const calibrationStepsWithRetry: readonly CalibrationEvent[] = [
   'insufficientDistance',
 ]
 
-const emptyLevelFailures: readonly (FeederCalibrationState | undefined)[] = [
-  'gettingEmptyLevelTimedOut',
-  'gettingEmptyFailed',
-]
-
-const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'failure'>> = {
+const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent>> = {
   gettingEmptyLevel: 'settingEmptyLevel',
   gettingFullLevel: 'settingFullLevel',
   emptyLevelReceived: 'fillHopper',
   customLevelReceived: 'settingWeight',
   calibrated: 'completed',
   gettingFullLevelIncorrectLevels: 'fullLevelEmptyLevel',
-  gettingEmptyLevelTimedOut: 'failure',
-  gettingEmptyFailed: 'failure',
-  gettingFullLevelTimedOut: 'failure',
-  gettingFullLevelFailed: 'failure',
-  gettingFullLevelInsufficientDistance: 'failure',
+  gettingEmptyLevelTimedOut: 'emptyLevelError',
+  gettingEmptyFailed: 'emptyLevelError',
+  gettingFullLevelTimedOut: 'fullLevelError',
+  gettingFullLevelFailed: 'fullLevelError',
+  gettingFullLevelInsufficientDistance: 'insufficientDistance',
 }
 
 /**
@@ -127,13 +122,13 @@ export class CalibrationBloc {
 
   async sendEmptyLevel(): Promise<void> {
     this.#keepsOldEmptyLevel.next(false)
-    await this.#measure('settingEmptyLevel', 'gettingEmptyFailed', () =>
+    await this.#measure('settingEmptyLevel', 'emptyLevelError', () =>
       this.calibration.setEmptyLevel(this.feeder, this.hopperSize.value),
     )
   }
 
   async sendFullLevel(): Promise<void> {
-    await this.#measure('settingFullLevel', 'gettingFullLevelFailed', () =>
+    await this.#measure('settingFullLevel', 'fullLevelError', () =>
       this.#keepsOldEmptyLevel.value
         ? this.calibration.setNoEmptyLevel(this.feeder)
         : this.calibration.setFullLevel(this.feeder),
@@ -169,7 +164,7 @@ export class CalibrationBloc {
    */
   async #measure(
     measuringStep: 'settingEmptyLevel' | 'settingFullLevel',
-    failedState: FeederCalibrationState,
+    errorStep: CalibrationEvent,
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
@@ -180,7 +175,7 @@ export class CalibrationBloc {
     } catch (error) {
       AppLogger.d(`The feeder didn’t start measuring: ${error}`)
       if (this.#step.value !== measuringStep) return
-      if (!isFeederRequestNotDelivered(error)) return this.#step.next(this.#failureStepOf(failedState))
+      if (!isFeederRequestNotDelivered(error)) return this.#step.next(this.#limitRetries(errorStep))
       if (calibrationStepsWithRetry.includes(previousStep)) this.addErrors(-1)
       this.#step.next(previousStep === 'fullLevelEmptyLevel' ? 'emptyLevel' : previousStep)
       throw error
@@ -192,23 +187,22 @@ export class CalibrationBloc {
     const isWaiting = currentStep === 'settingEmptyLevel' || currentStep === 'settingFullLevel'
     if (state === undefined) return
     if (state === 'unknown' || state.state === 'notCalibrated') {
-      const failed = currentStep === 'settingFullLevel' ? 'gettingFullLevelFailed' : 'gettingEmptyFailed'
-      if (isWaiting || this.#errorCount > 0) this.#setStep(this.#failureStepOf(failed))
+      const errorStep = currentStep === 'settingFullLevel' ? 'fullLevelError' : 'emptyLevelError'
+      if (isWaiting || this.#errorCount > 0) this.#setStep(this.#limitRetries(errorStep))
       return
     }
     // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
     if (step === 'fillHopper') this.preferences.set(defineFailedCalibrationCountPreference(this.feeder.id), 0)
-    this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
+    this.#setStep(this.#limitRetries(step))
   }
 
-  #failureStepOf(state: FeederCalibrationState): CalibrationEvent {
-    const isEmptyLevel = emptyLevelFailures.includes(state)
-    if (this.#errorCount === 1) return isEmptyLevel ? 'failedSetEmptyLevel' : 'failedSetFullLevel'
-    if (this.#errorCount !== 0) return 'initialPage'
-    if (state === 'gettingFullLevelInsufficientDistance') return 'insufficientDistance'
-    return isEmptyLevel ? 'emptyLevelError' : 'fullLevelError'
+  /** Replaces a step that offers to repeat a measurement if an earlier one has failed, too. */
+  #limitRetries(step: CalibrationEvent): CalibrationEvent {
+    if (this.#errorCount === 0 || !calibrationStepsWithRetry.includes(step)) return step
+    if (this.#errorCount !== 1) return 'initialPage'
+    return step === 'emptyLevelError' ? 'failedSetEmptyLevel' : 'failedSetFullLevel'
   }
 
   #setStep(step: CalibrationEvent): void {
