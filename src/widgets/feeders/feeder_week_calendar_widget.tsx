@@ -10,7 +10,7 @@ import { useFeedingCalendarDots, useTodayInFeederTimeZone } from './use_feeding_
 interface FeederWeekCalendarWidgetProps {
   readonly camera: AppCameraModel
   /** Called on a tap anywhere on the week. */
-  readonly onOpen?: (() => void) | undefined
+  readonly onOpen: () => void
 }
 
 /** The current week of a feeder, day by day. */
@@ -35,12 +35,8 @@ export function FeederWeekCalendarWidget({ camera, onOpen }: FeederWeekCalendarW
           />
         ))}
       </ul>
-      {onOpen && (
-        <>
-          <Icon of={ChevronRight} size={20} className={styles.more} />
-          <button type="button" className={styles.open} aria-label={texts.openWeek(camera.name)} onClick={onOpen} />
-        </>
-      )}
+      <Icon of={ChevronRight} size={20} className={styles.more} />
+      <button type="button" className={styles.open} aria-label={texts.openWeek(camera.name)} onClick={onOpen} />
     </div>
   )
 }

@@ -2,10 +2,7 @@ import { formatSd } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import {
-  BreadCrumbProvider,
-  type StatusEventsByDeviceId,
-} from '../../../domain/devices/status_events/bread_crumb_provider'
+import { BreadCrumbProvider } from '../../../domain/devices/status_events/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../../../domain/devices/stored_on_phone/local_cameras_use_case'
 import { CameraListTouchMonitor } from '../../../domain/home/camera_list_touch_monitor'
 import { Feedback } from '../../../kernel/feedback'
@@ -44,10 +41,10 @@ export class CameraSdIssueController {
    * resolves when the user has closed all dialogs.
    */
   async findCurrentIssues(): Promise<(() => Promise<void>) | undefined> {
-    if (this.#findNew(this.services.statusEvents.eventsByDevice.value).length === 0) return undefined
+    if (this.#findNew().length === 0) return undefined
     await loadDialogs()
     return async () => {
-      this.#queue = this.#findNew(this.services.statusEvents.eventsByDevice.value)
+      this.#queue = this.#findNew()
       await this.#showAll(0)
     }
   }
@@ -57,20 +54,20 @@ export class CameraSdIssueController {
    * returned function when the list closes.
    */
   start(): () => void {
-    const events = this.services.statusEvents.eventsByDevice.subscribe(active => this.#updateQueue(active))
+    const events = this.services.statusEvents.eventsByDevice.subscribe(() => this.#updateQueue())
     return () => {
       events.unsubscribe()
       this.#queue = []
     }
   }
 
-  #updateQueue(events: StatusEventsByDeviceId): void {
-    this.#queue = this.#findNew(events)
+  #updateQueue(): void {
+    this.#queue = this.#findNew()
     if (!this.#isShowing && this.#queue.length > 0) void this.#showAll()
   }
 
-  #findNew(events: StatusEventsByDeviceId): readonly string[] {
-    const affected = [...events]
+  #findNew(): readonly string[] {
+    const affected = [...this.services.statusEvents.eventsByDevice.value]
       .filter(([, active]) => storageProblemStatusEvents.some(event => active.includes(event)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)

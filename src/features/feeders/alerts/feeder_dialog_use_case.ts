@@ -116,15 +116,12 @@ export class FeederDialogUseCase {
     if (this.#isShowing || this.#dueAlerts.length === 0) return
     this.#isShowing = true
     const isQuiet = await this.services.touchMonitor.whenIdle()
-    this.#isShowing = false
     if (isQuiet && !this.#disposables.isClosed) await this.#showAll()
+    this.#isShowing = false
   }
 
   async #showAll(): Promise<void> {
-    if (this.#isShowing) return
-    this.#isShowing = true
     for (const alert of this.#dueAlerts) await this.#show(alert)
-    this.#isShowing = false
   }
 
   async #show({ feeder, event, timestamp }: LowHopperAlert): Promise<void> {

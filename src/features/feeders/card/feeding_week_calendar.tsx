@@ -1,12 +1,10 @@
 import { useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasFeedingPlanner } from '../../../models/camera/feeder_request_rules'
 import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_calendar_widget'
 import { feedingPlannerRoute } from '../feeders_routes'
 
 /** Calendar of the feeder's current week, for its card in the list of devices. A tap opens the planner. */
 export function FeedingWeekCalendar({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const open = hasFeedingPlanner(camera) ? () => void router.push(feedingPlannerRoute, { camera }) : undefined
-  return <FeederWeekCalendarWidget camera={camera} onOpen={open} />
+  return <FeederWeekCalendarWidget camera={camera} onOpen={() => void router.push(feedingPlannerRoute, { camera })} />
 }

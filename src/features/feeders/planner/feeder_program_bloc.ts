@@ -6,7 +6,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import type { LoadResult, ObservableValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -217,21 +217,15 @@ export class FeederProgramBloc {
       await change()
       return true
     } catch (error) {
-      const failure = AppFailure.from(error)
-      // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
-      const reload = failure.isRefused || failure.kind === 'unclear' ? this.programs.request.reload() : undefined
-      await this.#showFailure(failure, details, isStillHere(), reload)
+      await this.#showFailure(AppFailure.from(error), details, isStillHere())
       return false
     }
   }
 
-  async #showFailure(
-    failure: AppFailure,
-    details: FailureDetails,
-    isStillHere: boolean,
-    reload: Promise<LoadResult<void>> | undefined,
-  ): Promise<void> {
+  async #showFailure(failure: AppFailure, details: FailureDetails, isStillHere: boolean): Promise<void> {
     const { feeder, failureText } = details
+    // Reload the programs: the change may have been applied anyway, or somebody else has changed the program.
+    const reload = failure.isRefused || failure.kind === 'unclear' ? this.programs.request.reload() : undefined
     switch (getFeederRequestErrorCode(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram

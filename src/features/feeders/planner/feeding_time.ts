@@ -86,7 +86,7 @@ const maxFeedingTimes = 27
 /** Whether the feeder has as many feeding times as it supports. Programs that are off on this feeder don't count. */
 export const isFeedingScheduleFull = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
   programs
-    .filter(({ feeders }) => feeders.some(feeder => feeder.feederId === feederId && feeder.isActive))
+    .filter(program => isFeedingProgramEnabled(program, feederId))
     .flatMap(({ timeSlots }) => timeSlots)
     .filter(({ isEnabled }) => isEnabled).length >= maxFeedingTimes
 
