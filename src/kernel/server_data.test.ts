@@ -78,6 +78,16 @@ describe('requests', () => {
     expect(data.value).toEqual({ status: 'ready', data: 'new' })
   })
 
+  it('continue if an impatient user asks again before the response', async () => {
+    const data = create(fetchData)
+    void data.load()
+    await respond('old')
+    const results = [data.refresh(), data.refresh()]
+    expect(fetchData).toHaveBeenCalledTimes(2)
+    await respond('new')
+    expect(await Promise.all(results)).toEqual(results.map(() => ({ status: 'ready', data: 'new' })))
+  })
+
   it('can’t undo what the user has changed since', async () => {
     const data = create(fetchData, { freshForMs: 60_000 })
     const loaded = data.load()

@@ -113,9 +113,16 @@ export class ServerData<T> {
     const { value } = this
     const { freshForMs = sameVisitMs } = this.options
     if (value.status === 'ready' && this.#hasEndedWithin(freshForMs)) return Promise.resolve(value)
-    const request = this.#request
-    const canJoin = request?.isRunning && !request.isOutdated && getMillisecondsSince(request.startedAt) < joinLimitMs
-    return canJoin ? request.result : this.#start()
+    return this.#joinOrStart()
+  }
+
+  /**
+   * Loads the data even if they are fresh, and hides the previous error. Call this when the user wants the latest data.
+   * They may ask again before the response, so this joins a running request. Never rejects.
+   */
+  refresh(): Promise<LoadResult<T>> {
+    this.#hideError()
+    return this.#joinOrStart()
   }
 
   /**
@@ -123,7 +130,7 @@ export class ServerData<T> {
    * since the running request may return the old data. Its callers get the new result. Never rejects.
    */
   reload(): Promise<LoadResult<T>> {
-    if (this.value.status === 'failed') this.#state.next(createLoadingState(this.value))
+    this.#hideError()
     return this.#start()
   }
 
@@ -188,6 +195,16 @@ export class ServerData<T> {
       this.#failures = 0
       void this.load()
     }
+  }
+
+  #hideError(): void {
+    if (this.value.status === 'failed') this.#state.next(createLoadingState(this.value))
+  }
+
+  #joinOrStart(): Promise<LoadResult<T>> {
+    const request = this.#request
+    const canJoin = request?.isRunning && !request.isOutdated && getMillisecondsSince(request.startedAt) < joinLimitMs
+    return canJoin ? request.result : this.#start()
   }
 
   #start(): Promise<LoadResult<T>> {

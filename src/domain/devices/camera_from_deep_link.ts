@@ -26,9 +26,8 @@ async function find(get: DependencyGetter, linkedId: string): Promise<AppCameraM
     cameras.records.value?.find(({ id, cloudId }) => id === linkedId || String(cloudId) === linkedId)
   await restored
   if (findLocal()) return findLocal()
-  const { request } = get(CamerasBloc)
   // A list that has already loaded may be older than the device.
-  const list = await (request.value.status === 'loading' ? request.load() : request.reload())
+  const list = await get(CamerasBloc).request.refresh()
   if (!findLocal() && list.status === 'failed') throw list.error
   return findLocal()
 }

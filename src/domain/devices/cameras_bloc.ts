@@ -65,7 +65,7 @@ export class CamerasBloc {
     this.#opened.add(
       services.channel.addHandler({
         method: 'refreshCameras',
-        handle: id => void (id === undefined ? this.request.reload() : this.refreshItem(id)),
+        handle: id => void (id === undefined ? this.request.refresh() : this.refreshItem(id)),
       }),
     )
     // Most notifications are about new photos, which the device cards show.

@@ -217,7 +217,7 @@ function Devices({ container }: { container: GroupContainer }) {
   )
   const refresh = async () => {
     feedback.clearMessage()
-    await Promise.all([bloc.request.reload(), groups.request.reload()])
+    await Promise.all([bloc.request.refresh(), groups.request.refresh()])
     images.refreshes.next()
   }
   const refreshStaleList = useCallback(() => void bloc.request.load(), [bloc])

@@ -21,7 +21,7 @@ it.each([
   const dependencies = new Map<unknown, unknown>([
     [Feedback, feedback],
     [Gatekeeper, { isOn: () => true }],
-    [CamerasBloc, { request: { reload: async () => list } }],
+    [CamerasBloc, { request: { refresh: async () => list } }],
     [LocalCamerasUseCase, { cameras: { records: { value: devices } } }],
   ])
   const [handler] = deepLinkHandlers

@@ -67,7 +67,7 @@ async function load(
   isTool: boolean,
 ): Promise<ReceivedSharedMapObject | undefined> {
   // Reloads the cameras, since the user may have just bought the required plan.
-  const list = await get(CamerasBloc).request.reload()
+  const list = await get(CamerasBloc).request.refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
   // To open a shared object, the user needs a trail camera, and for lines and areas also a plan. Plans are loaded

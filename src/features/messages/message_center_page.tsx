@@ -40,7 +40,7 @@ export default function MessageCenterPage() {
     <PageFrame
       title={texts.messageCenterTitle}
       banner={<ModeBanner />}
-      onRefresh={() => center.request.reload()}
+      onRefresh={() => center.request.refresh()}
       bottom={
         isReadAllShown && (
           <Button disabled={!hasUnreadMessages(messages.data)} onClick={() => void readAll()}>

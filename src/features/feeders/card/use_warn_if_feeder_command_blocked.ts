@@ -34,7 +34,7 @@ export function useWarnIfFeederCommandBlocked({
     }
     if (!findReason() || !isStillHere()) return false
     // The user may have solved the problem since the feeder was loaded, for example by checking the motor's cable.
-    const refreshed = Promise.all([cameras.refreshItem(id), statusEvents.request.reload()])
+    const refreshed = Promise.all([cameras.refreshItem(id), statusEvents.request.refresh()])
     await feedback.whileLoading(waitForResultOrTimeout(refreshed, refreshLimitMs))
     // Another phone may have removed the feeder, or its owner may have stopped sharing it.
     const reason = devices.cameras.find(id) ? findReason() : getDeviceGoneMessage(name, isForeign)
