@@ -25,7 +25,7 @@ export class CamerasGroupUseCase {
   )
 
   /** Updates the groups, which are in `LocalCamerasUseCase` with the user's changes. */
-  readonly request = new ServerData<void>(signal => this.#load(signal))
+  readonly request = new ServerData<void>(signal => this.getGroups(signal))
   /** Names of the groups created since the groups were last loaded. */
   readonly #created = new Set<string>()
 
@@ -34,9 +34,12 @@ export class CamerasGroupUseCase {
     private readonly devices: LocalCamerasUseCase,
   ) {}
 
-  /** Loads the groups after a change. Rejects if that fails. */
-  async getGroups(): Promise<void> {
-    await this.#load()
+  /** Loads the groups into the local list, in the order that the user has chosen. Rejects if that fails. */
+  async getGroups(signal?: AbortSignal): Promise<void> {
+    const response = this.devices.groups.startRequest()
+    const groups = await this.cloud.send(getGroups(), { signal })
+    signal?.throwIfAborted()
+    response.replaceAll(groups)
     await this.#removeDuplicates()
   }
 
@@ -116,14 +119,6 @@ export class CamerasGroupUseCase {
 
   dispose(): void {
     this.request.dispose()
-  }
-
-  /** Loads the groups into the local list, in the order that the user has chosen. */
-  async #load(signal?: AbortSignal): Promise<void> {
-    const response = this.devices.groups.startRequest()
-    const groups = await this.cloud.send(getGroups(), { signal })
-    signal?.throwIfAborted()
-    response.replaceAll(groups)
   }
 
   /**

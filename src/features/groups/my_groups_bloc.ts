@@ -1,5 +1,4 @@
 import { first, type Subscription } from 'rxjs'
-import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/stored_on_phone/local_cameras_use_case'
 import type { DependencyGetter } from '../../kernel/scope'
@@ -29,7 +28,7 @@ export class MyGroupsBloc {
   /** Creates a group and resolves to it, or to undefined if the groups couldn't be loaded afterwards. */
   async createGroup(name: string): Promise<CameraGroupModel | undefined> {
     await this.useCase.createGroup(name)
-    await this.useCase.getGroups().catch(error => AppLogger.d(`Failed to load the groups after a change: ${error}`))
+    await this.useCase.request.reload()
     return this.devices.groups.records.value?.find(group => group.name === name)
   }
 
