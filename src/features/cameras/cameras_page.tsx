@@ -77,7 +77,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   useReportOutdatedList(status, data !== undefined)
   const sharedDevicesPoller = useDependency(SharedDevicesPoller)
   useEffect(() => sharedDevicesPoller.watch(sharingIntervalMs), [sharedDevicesPoller])
-  useDevicePolling({ areDevicesLoaded: status === 'ready' })
+  useDevicePolling()
   useStartupPrompts(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'

@@ -92,7 +92,7 @@ export class BreadCrumbProvider {
       listed.pipe(distinctUntilChanged((previous, ids) => isDeepEqual(previous, ids))).subscribe(ids => {
         if (!ids) return
         this.#retainDevices(ids)
-        void this.request.load()
+        void this.request.refresh()
       }),
     )
     const nativeCalls = new Subject<void>()
