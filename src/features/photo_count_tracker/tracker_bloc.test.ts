@@ -77,6 +77,16 @@ it('keeps the current period when the filter changes, unless its dates change', 
   expect(bloc.calendar.pages.value.range(0).key).toBe('2024-02-04-2024-02-10')
 })
 
+it('has the shown counts for the overview without a request, even after hours', async () => {
+  const { bloc, requests } = setUp()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await bloc.calendar.load()
+  vi.setSystemTime(Date.now() + 4 * 60 * 60_000)
+  expect(await bloc.calendar.load()).toMatchObject({ status: 'ready' })
+  vi.useRealTimers()
+  expect(requests).toHaveLength(1)
+})
+
 it('sends no request for a group without cameras', async () => {
   const { bloc, requests } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
   expect((await bloc.calendar.load()).data?.total).toBe(0)

@@ -51,9 +51,11 @@ export class CalendarBloc<T> {
     return this.#data
   }
 
-  /** Loads the period that the pager shows, unless its data are fresh. */
-  load(): Promise<LoadResult<T>> {
-    return this.#data.value.of(this.#pages.value.range(this.pager.page)).load()
+  /** Resolves to the data of the period that the pager shows. Doesn't load them again if they are only outdated. */
+  async load(): Promise<LoadResult<T>> {
+    const data = this.#data.value.of(this.#pages.value.range(this.pager.page))
+    const { value } = data
+    return value.status === 'ready' ? value : data.load()
   }
 
   /** Discards the data of all periods. */
