@@ -88,6 +88,13 @@ describe('requests', () => {
     expect(await Promise.all(results)).toEqual(results.map(() => ({ status: 'ready', data: 'new' })))
   })
 
+  it('aren’t reported as failed if a sign-out has canceled them', async () => {
+    const onError = vi.fn()
+    void create(fetchData, { onError }).load()
+    await respond(new AppFailure('cancelled', 'on purpose'))
+    expect(onError).not.toHaveBeenCalled()
+  })
+
   it('can’t undo what the user has changed since', async () => {
     const data = create(fetchData, { freshForMs: 60_000 })
     const loaded = data.load()

@@ -35,7 +35,10 @@ export interface ServerDataOptions<T> {
    * user may change the same thing on the page above, and a late response would bring the old data back.
    */
   readonly endsWhenHidden?: boolean
-  /** Called when an error appears, but not when an automatic retry fails again. */
+  /**
+   * Called when an error appears, but not when an automatic retry fails again, nor if the request was canceled, for
+   * example by a sign-out.
+   */
   readonly onError?: (failure: AppFailure) => void
 }
 
@@ -239,7 +242,7 @@ export class ServerData<T> {
     const hadError = this.value.status === 'failed'
     this.#state.next(result)
     if (result.status === 'failed') {
-      if (!hadError) this.options.onError?.(result.error)
+      if (!hadError && result.error.kind !== 'cancelled') this.options.onError?.(result.error)
       this.#scheduleRetry()
     }
     return result
