@@ -242,7 +242,7 @@ export class ServerData<T> {
     const hadError = this.value.status === 'failed'
     this.#state.next(result)
     if (result.status === 'failed') {
-      if (!hadError && result.error.kind !== 'cancelled') this.options.onError?.(result.error)
+      if (!hadError) this.options.onError?.(result.error)
       this.#scheduleRetry()
     }
     return result
