@@ -1,28 +1,42 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { ServerData } from '../../../kernel/server_data'
+import type { ApiCall } from '../../../cloud/api_call'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { AppLifeCycleState } from '../../../platform/life_cycle'
+import type { PreferenceStore } from '../../../storage/preference_store'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
-import type { WeatherDataContainer } from './data/weather_use_case'
+import { WeatherUseCase } from './data/weather_use_case'
+
+const minuteMs = 60_000
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function setUp() {
   const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapViewport)
-  const fetchWeather = vi.fn(async (point: LocationCoordinates) => ({ point }) as WeatherDataContainer)
+  const requested: number[] = []
+  const send = async ({ body }: ApiCall<unknown>) => {
+    const { operationName, variables } = body as { operationName: string; variables: { latitude: number } }
+    if (operationName === 'DailyForecastQuery') requested.push(variables.latitude)
+    return { periods: [] }
+  }
+  const gateway = new BehaviorSubject({ url: 'https://weather.test', key: 'key' })
   const flags = { isOn: true }
   const life = new BehaviorSubject<AppLifeCycleState>('resumed')
-  const bloc = new CurrentWeatherIconBloc(
-    { of: point => new ServerData(() => fetchWeather(point)) },
-    { isOn: () => flags.isOn },
-    { state: life },
+  const places = new WeatherUseCase(
+    { send } as unknown as Pick<CloudProvider, 'send'>,
+    { of: () => gateway } as unknown as Pick<PreferenceStore, 'of'>,
   )
+  const bloc = new CurrentWeatherIconBloc(places, { isOn: () => flags.isOn }, { state: life })
   const subscription = bloc.follow(camera)
   const move = (change: Partial<MapViewport>) => camera.next({ ...camera.value, ...change })
-  return { bloc, fetchWeather, subscription, move, flags, life }
+  /** The latitudes for which the weather has been requested after some time. */
+  const requestedAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    return [...requested]
+  }
+  return { bloc, subscription, move, flags, life, requestedAfter }
 }
 
 it.each([
@@ -36,29 +50,24 @@ it.each([
   subscription.dispose()
 })
 
-it('chooses the place where the map stops, unless the weather is hidden', async () => {
-  const { bloc, fetchWeather, subscription, move, flags } = setUp()
-  const latitudeAfter = async (ms: number) => {
-    await vi.advanceTimersByTimeAsync(ms)
-    await bloc.weather.value?.load()
-    return fetchWeather.mock.lastCall?.[0].lat
-  }
+it('loads the weather where the map stops, unless it’s hidden', async () => {
+  const { subscription, move, flags, requestedAfter } = setUp()
   move({ center: { lat: 35, lon: -94 } })
-  expect([await latitudeAfter(1499), await latitudeAfter(1)]).toEqual([undefined, 35])
+  expect([await requestedAfter(1499), await requestedAfter(1)]).toEqual([[], [35]])
   flags.isOn = false
   move({ center: { lat: 36, lon: -94 } })
-  expect(await latitudeAfter(1500)).toBe(35)
+  expect(await requestedAfter(1500)).toEqual([35])
   subscription.dispose()
 })
 
-it('reloads the weather while the map stays open in the foreground', async () => {
-  const { fetchWeather, subscription, life } = setUp()
-  const requestsAfter = async (minutes: number) => {
-    await vi.advanceTimersByTimeAsync(minutes * 60_000)
-    return fetchWeather.mock.calls.length
-  }
-  expect([await requestsAfter(29), await requestsAfter(1)]).toEqual([0, 1])
+it('shows recent weather from nearby, but loads that of the middle if the map stays open in the foreground', async () => {
+  const { bloc, subscription, move, life, requestedAfter } = setUp()
+  expect(await requestedAfter(1500)).toEqual([34])
+  move({ center: { lat: 34.5, lon: -94 } })
+  expect(await requestedAfter(29 * minuteMs)).toEqual([34])
+  expect(await requestedAfter(10 * minuteMs)).toEqual([34, 34.5])
+  expect(bloc.weather.value.data?.point.lat).toBe(34.5)
   life.next('paused')
-  expect(await requestsAfter(60)).toBe(1)
+  expect(await requestedAfter(60 * minuteMs)).toHaveLength(2)
   subscription.dispose()
 })

@@ -1,20 +1,30 @@
-import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, interval, map } from 'rxjs'
+import {
+  BehaviorSubject,
+  debounceTime,
+  distinctUntilChanged,
+  filter,
+  firstValueFrom,
+  interval,
+  map,
+  merge,
+  ReplaySubject,
+} from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
 import { DisposableResources } from '../../../kernel/disposables'
 import { provideWhileSignedIn } from '../../../kernel/scope'
-import type { ServerData } from '../../../kernel/server_data'
+import { ServerData } from '../../../kernel/server_data'
 import type { ObservableValue } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { AppLifeCycle } from '../../../platform/life_cycle'
-import { type WeatherDataContainer, WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
+import { WeatherUseCase } from './data/weather_use_case'
 
 /** Below this zoom, the map shows too large an area for the weather of one place. */
 const minZoom = 8.5
 const debounceMs = 1500
-const reloadIntervalMs = 30 * 60_000
+const checkIntervalMs = 5 * 60_000
 
-/** Decides whether the map shows the weather, and of which place. */
+/** Decides whether the map shows the weather, and loads it when the map stops moving. */
 export class CurrentWeatherIconBloc {
   static readonly provided = provideWhileSignedIn(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(AppLifeCycle)),
@@ -22,12 +32,20 @@ export class CurrentWeatherIconBloc {
 
   readonly #isVisible = new BehaviorSubject(false)
   readonly isVisible: ObservableValue<boolean> = this.#isVisible
-  readonly #weather = new BehaviorSubject<ServerData<WeatherDataContainer> | undefined>(undefined)
-  /** The weather near the middle of the map. Undefined until the map stops moving for the first time. */
-  readonly weather: ObservableValue<ServerData<WeatherDataContainer> | undefined> = this.#weather
+  /** The middle of the map when it last stopped moving. */
+  readonly #center = new ReplaySubject<LocationCoordinates>(1)
+  /** The weather in the middle of the map, or recent weather from nearby. */
+  readonly weather = new ServerData(async () => {
+    const center = await firstValueFrom(this.#center)
+    const recent = this.places.findRecentNear(center)
+    if (recent) return recent
+    const result = await this.places.of(center).load()
+    if (result.status === 'failed') throw result.error
+    return result.data
+  })
 
   constructor(
-    private readonly places: Pick<WeatherUseCase, 'of'>,
+    private readonly places: Pick<WeatherUseCase, 'of' | 'findRecentNear'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
@@ -41,32 +59,19 @@ export class CurrentWeatherIconBloc {
       distinctUntilChanged(),
     )
     disposables.add(shouldShow.subscribe(isVisible => this.#isVisible.next(isVisible)))
-    const stops = camera.pipe(
-      debounceTime(debounceMs),
-      filter(() => this.#isVisible.value),
-    )
-    disposables.add(
-      stops.subscribe(({ center }) =>
-        this.#weather.next(this.places.of(center, { toleranceMeters: weatherReuseRadiusMeters })),
-      ),
-    )
     // The map may stay open for hours.
-    const reloads = interval(reloadIntervalMs).pipe(
-      filter(() => this.#isVisible.value && this.life.state.value === 'resumed'),
+    const checks = interval(checkIntervalMs).pipe(filter(() => this.life.state.value === 'resumed'))
+    const updates = merge(camera.pipe(debounceTime(debounceMs)), checks).pipe(filter(() => this.#isVisible.value))
+    disposables.add(
+      updates.subscribe(() => {
+        this.#center.next(camera.value.center)
+        void this.weather.reload()
+      }),
     )
-    disposables.add(reloads.subscribe(() => void this.#weather.value?.load()))
     return disposables
   }
 
-  /**
-   * Loads the latest weather of exactly this place, and shows it on the map from now on. Until then, the previous weather
-   * stays if it's from nearby.
-   */
-  reload(point: LocationCoordinates): void {
-    const previous = this.#weather.value?.value.data
-    const isNearby = previous && getDistanceInMeters(previous.point, point) <= weatherReuseRadiusMeters
-    const weather = this.places.of(point, { initial: isNearby ? previous : undefined })
-    this.#weather.next(weather)
-    if (weather.value.status !== 'loading') void weather.reload()
+  dispose(): void {
+    this.weather.dispose()
   }
 }

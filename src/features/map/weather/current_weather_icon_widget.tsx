@@ -17,7 +17,7 @@ import { formatTemperature } from '../../../widgets/weather/weather_formats'
 import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import { getCurrentWeatherOrForecast } from './data/current_weather'
-import { weatherReuseRadiusMeters } from './data/weather_use_case'
+import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -27,13 +27,13 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(CurrentWeatherIconBloc)
+  const places = useDependency(WeatherUseCase)
   const isVisible = useObservableValue(bloc.isVisible)
   useEffect(() => {
     const subscription = bloc.follow(map.view.cameraState)
     return () => subscription.dispose()
   }, [bloc, map])
-  const place = useObservableValue(bloc.weather)
-  const { data: latest, status } = useServerData(place, { isNeeded: isVisible })
+  const { data: latest, status } = useServerData(bloc.weather, { isNeeded: isVisible })
   // While the map moves, shows the previous weather only near its place.
   const isNearby = useObservableValue(
     map.view.cameraState,
@@ -47,7 +47,9 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
-    bloc.reload(point)
+    const place = places.of(point, nearbyWeather)
+    const loaded = place.value.status === 'loading' ? place.load() : place.reload()
+    void loaded.then(() => bloc.weather.reload())
     await feedback.sheet(WeatherSheet, { point }, { frame: 'own' })
     analytics.track('Map Temperature_close')
   }

@@ -7,6 +7,7 @@ import {
 } from '../../../../cloud/api_calls/weather'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
+import { getMillisecondsSince } from '../../../../kernel/clock'
 import { provideWhileSignedIn } from '../../../../kernel/scope'
 import { ServerData } from '../../../../kernel/server_data'
 import { getDistanceInMeters, type LocationCoordinates } from '../../../../models/location_coordinates'
@@ -39,6 +40,7 @@ const freshForMs = 10 * 60_000
 const resolutionMeters = 3000
 /** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
 export const weatherReuseRadiusMeters = 50 * 1609.344
+const reuseForMs = 31 * 60_000
 
 /** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
@@ -52,20 +54,10 @@ export class WeatherUseCase {
     private readonly preferences: Pick<PreferenceStore, 'of'>,
   ) {}
 
-  /**
-   * All weather data of a place, or of the nearest place within `toleranceMeters` that was requested before. Shows
-   * `initial` until the data of a new place have loaded.
-   */
-  of(
-    point: LocationCoordinates,
-    {
-      toleranceMeters = resolutionMeters,
-      initial,
-    }: { readonly toleranceMeters?: number; readonly initial?: WeatherDataContainer | undefined } = {},
-  ): ServerData<WeatherDataContainer> {
-    const distanceTo = (other: LocationCoordinates) => getDistanceInMeters(point, other)
-    const [nearest] = [...this.#places].sort((one, other) => distanceTo(one.point) - distanceTo(other.point))
-    if (nearest && distanceTo(nearest.point) <= toleranceMeters) return nearest.weather
+  /** All weather data of a place. Shows `initial` until the data of a new place have loaded. */
+  of(point: LocationCoordinates, initial?: WeatherDataContainer): ServerData<WeatherDataContainer> {
+    const existing = findNearest(this.#places, point, resolutionMeters)
+    if (existing) return existing.weather
     const weather: ServerData<WeatherDataContainer> = new ServerData(
       async signal => {
         const data = await this.#loadAll(point, signal)
@@ -76,6 +68,13 @@ export class WeatherUseCase {
     )
     this.#places.push({ point, weather })
     return weather
+  }
+
+  /** Returns the nearest weather within 50 miles that was loaded during the last half an hour. */
+  findRecentNear(point: LocationCoordinates): WeatherDataContainer | undefined {
+    const loaded = this.#places.flatMap(({ weather }) => weather.value.data ?? [])
+    const recent = loaded.filter(({ loadedAt }) => getMillisecondsSince(loadedAt) < reuseForMs)
+    return findNearest(recent, point, weatherReuseRadiusMeters)
   }
 
   /**
@@ -138,6 +137,16 @@ export class WeatherUseCase {
   #request<T>(createApiCall: (gateway: WeatherGatewayConfig) => ApiCall<T>, signal?: AbortSignal): Promise<T> {
     return this.cloud.send(createApiCall(this.preferences.of(weatherServiceUrlAndKey).value), { signal })
   }
+}
+
+function findNearest<T extends { readonly point: LocationCoordinates }>(
+  places: readonly T[],
+  point: LocationCoordinates,
+  maxMeters: number,
+): T | undefined {
+  const distanceTo = (place: T) => getDistanceInMeters(point, place.point)
+  const [nearest] = places.filter(place => distanceTo(place) <= maxMeters).sort((a, b) => distanceTo(a) - distanceTo(b))
+  return nearest
 }
 
 /** Adds the pressure change since the previous hour. `before` is the pressure in the hour before the first one. */
