@@ -182,12 +182,12 @@ export class MapObjectEditorBloc {
 
   openMarker(marker: MarkerModel, shared?: SharedInfo): void {
     this.#set({ kind: 'marker', object: marker, details: shared && toServerData(marker), shared })
-    if (!shared) void this.#addDetails(marker, this.services.objects.markers, newer => this.openMarker(newer))
+    if (!shared) void this.#addDetails(marker, this.services.objects.markers)
   }
 
   openTool(tool: MapShape, shared?: SharedInfo): void {
     this.#set({ kind: 'tool', object: tool, details: shared && toServerData(tool), shared })
-    if (!shared) void this.#addDetails(tool, this.services.objects.tools, newer => this.openTool(newer))
+    if (!shared) void this.#addDetails(tool, this.services.objects.tools)
   }
 
   /** Shows the kinds of soil in the map area whose details are open. */
@@ -383,17 +383,14 @@ export class MapObjectEditorBloc {
   }
 
   /** Adds the details to the object that was just opened. They load when its sheet watches them. */
-  async #addDetails<T extends MarkerModel | MapShape>(
-    object: T,
-    store: MapObjectStore<T>,
-    openNewerVersion: (object: T) => void,
-  ): Promise<void> {
-    const initial = await store.loadStored(object.markerId)
-    const isOpen = () => {
+  async #addDetails<T extends MarkerModel | MapShape>(opened: T, store: MapObjectStore<T>): Promise<void> {
+    let object = opened
+    const update = (change: Partial<Opened<T>>) => {
       const work = this.#work.value
-      return 'object' in work && work.object === object
+      if ('object' in work && work.object === object) this.#work.next({ ...work, ...change } as MapObjectEditorState)
     }
-    const load = async (signal: AbortSignal) => {
+    const initial = await store.loadStored(object.markerId)
+    const load = async () => {
       try {
         return await store.load(object.markerId)
       } catch (error) {
@@ -401,15 +398,14 @@ export class MapObjectEditorBloc {
         if (!AppFailure.from(error).isNotFound) throw error
         // Another phone has changed or deleted the object.
         const newerVersion = await store.findNewerVersion(object).catch(() => undefined)
-        signal.throwIfAborted()
         void this.services.objects.request.reload()
         if (!newerVersion || newerVersion.markerId === object.markerId) throw error
-        if (isOpen()) openNewerVersion(newerVersion)
+        update({ object: newerVersion })
+        object = newerVersion
         return newerVersion
       }
     }
-    const details = new ServerData(load, { initial, endsWhenHidden: true })
-    if (isOpen()) this.#work.next({ ...this.#work.value, details } as unknown as MapObjectEditorState)
+    update({ details: new ServerData(load, { initial }) })
   }
 }
 
