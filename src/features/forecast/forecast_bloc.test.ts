@@ -53,6 +53,8 @@ it('keeps the old peak date if the server refuses the new one, and has a new for
   const { bloc, requests, records } = setUp([camera('a', { estrousDate: '11-15' })])
   const forecast = () => bloc.forecasts.of(bloc.cameras.value.selected ?? camera('none'))
   const previous = forecast()
+  const days = [] as const
+  previous.set(days)
   const save = (day: number) => {
     const { selected } = bloc.cameras.value
     return selected && bloc.saveEstrusDate(selected, Temporal.PlainDate.from({ year: 2026, month: 11, day }))
@@ -69,6 +71,8 @@ it('keeps the old peak date if the server refuses the new one, and has a new for
   await accepted
   expect(records.value[0]?.estrousDate).toBe('11-05')
   expect(forecast()).not.toBe(previous)
+  // The page stays filled while the new forecast loads.
+  expect(forecast().value.data).toBe(days)
 })
 
 it('converts the peak date to the current year', () => {

@@ -67,7 +67,13 @@ export class DeerMovementForecastBloc {
     const previous = getDeerEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
-    this.devices.cameras.change(camera.id, () => ({ estrousDate: `${padToTwoDigits(month)}-${padToTwoDigits(day)}` }))
+    const estrousDate = `${padToTwoDigits(month)}-${padToTwoDigits(day)}`
+    // Until the new forecast has loaded, the page shows the previous one.
+    const newForecast = this.forecasts.of({ ...camera, estrousDate })
+    const { data } = this.forecasts.of(camera).value
+    if (data) newForecast.set(data)
+    newForecast.outdate()
+    this.devices.cameras.change(camera.id, () => ({ estrousDate }))
   }
 
   dispose(): void {
