@@ -73,7 +73,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
     >
       {() =>
         soils ? (
-          <SoilsView bloc={soils} onClose={() => work.closeSoils()} />
+          <SoilsView bloc={soils} onBack={() => goBack(soils, work)} />
         ) : (
           <ToolDetails details={details} isShared={shared !== undefined} tool={tool} />
         )

@@ -23,13 +23,13 @@ const shareText = ({ area, percentArea }: SoilDataModel): string =>
 
 interface SoilsViewProps {
   readonly bloc: MapAreaSoilsBloc
-  readonly onClose: () => void
+  readonly onBack: () => void
 }
 
 /**
  * Lists the types of soil within an area, or shows the details of the selected one. The map shows where each soil is.
  */
-export function SoilsView({ bloc, onClose }: SoilsViewProps) {
+export function SoilsView({ bloc, onBack }: SoilsViewProps) {
   const feedback = useDependency(Feedback)
   useServerDataUpdates(bloc.soils)
   const { soils, chosen } = useObservableValue(bloc.state)
@@ -38,11 +38,7 @@ export function SoilsView({ bloc, onClose }: SoilsViewProps) {
   return (
     <>
       <header className={styles.title}>
-        <IconButton
-          icon={ArrowLeft}
-          aria-label={chosen ? texts.backToSoils : texts.backToArea}
-          onClick={() => (chosen ? bloc.choose(undefined) : onClose())}
-        />
+        <IconButton icon={ArrowLeft} aria-label={chosen ? texts.backToSoils : texts.backToArea} onClick={onBack} />
         <div>
           <SheetTitle title={chosen?.muName ?? texts.soils} isName={chosen !== undefined} />
         </div>
