@@ -11,7 +11,6 @@ import {
 import text from '../../theme/text.module.css'
 import { getTextScale } from '../../theme/text_scale'
 import { getShortWeekdayName } from '../../utils/date_formats'
-import { formatDayAndMonth } from './weather_formats'
 import styles from './weather_hour_strip.module.css'
 import { weatherTexts as texts } from './weather_texts'
 
@@ -107,7 +106,7 @@ function Days({
       {starts.map(({ date, index }, day) => {
         const end = starts[day + 1]?.index ?? hours.length
         const reached = Math.min(1, Math.max(0, (selected - index) / Math.max(1, end - index - 1)))
-        const label = `${getShortWeekdayName(date)} ${formatDayAndMonth(date).replace(/\D/g, '')}`
+        const label = `${getShortWeekdayName(date)} ${date.day}`
         return (
           <button
             key={date.toString()}
