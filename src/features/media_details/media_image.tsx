@@ -27,8 +27,6 @@ interface MediaImageProps {
   readonly isCurrent: boolean
   readonly onSize?: ((width: number, height: number) => void) | undefined
   readonly onExpired: () => void
-  /** Whether to report no failure, because another image of the same series is below it and does. */
-  readonly hidesFailure?: boolean
   /** Shown if the server doesn't have the image yet. */
   readonly missing?: Missing | undefined
   /**
@@ -53,7 +51,7 @@ export function MediaImage(props: MediaImageProps) {
 }
 
 function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryAgain'>>) {
-  const { item, part = 0, version = 'none', group = 'mediaDetails', hidesFailure = false } = props
+  const { item, part = 0, version = 'none', group = 'mediaDetails' } = props
   const { isCurrent, onSize, onExpired, onTryAgain } = props
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
@@ -71,7 +69,9 @@ function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryA
     onSize?.(naturalWidth, naturalHeight)
 
   const hasSmall = small.status === 'shown'
-  const isFailed = loadsFullSize && fullSize.status === 'failed' && !hidesFailure
+  // Another image of the same series is below this one. It has the description, and reports failures.
+  const isAboveAnother = part > 0 && isVideoShownAsPhotoSeries(item)
+  const isFailed = loadsFullSize && fullSize.status === 'failed' && !isAboveAnother
   const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
   const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
   const hasNoColors = coloredUrl !== '' && colored.status === 'failed'
@@ -93,7 +93,7 @@ function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryA
         <img
           className={styles.picture}
           src={fullSize.url}
-          alt={part > 0 && isVideoShownAsPhotoSeries(item) ? '' : describe(item)}
+          alt={isAboveAnother ? '' : describe(item)}
           decoding="async"
           draggable={false}
           onLoad={measure}
@@ -117,7 +117,7 @@ function Attempt(props: MediaImageProps & Required<Pick<MediaImageProps, 'onTryA
           <CenteredLoadingSpinner />
         </div>
       )}
-      {(isFailed || hasNoColors) && !missing && !hidesFailure && (
+      {(isFailed || hasNoColors) && !missing && !isAboveAnother && (
         <span className={`${styles.notice} ${text.labelMedium}`}>
           {isFailed ? texts.previewOnly : texts.colorsFailed}
           <Button onClick={onTryAgain}>{commonTexts.actionTryAgain}</Button>

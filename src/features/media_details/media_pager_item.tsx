@@ -94,7 +94,6 @@ function Photo(props: ContentProps) {
     <MediaImage
       key={attempt}
       {...{ item, part, version, isCurrent, onSize }}
-      hidesFailure={part > 0}
       onExpired={() => onExpired(item)}
       onTryAgain={() => setAttempt(attempt + 1)}
     />
