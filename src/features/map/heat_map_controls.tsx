@@ -1,6 +1,6 @@
 import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
-import { useStoredServerData } from '../../cloud/use_server_data'
+import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -39,7 +39,8 @@ export function HeatMapButtons() {
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
   const isOffered = useFeatureFlag('heatMap')
   const userSettings = useDependency(UserSettingsUseCase)
-  const { data: settings } = useStoredServerData(userSettings.request, userSettings.settings)
+  const settings = useObservableValue(userSettings.settings)
+  useServerDataUpdates(settings ? undefined : userSettings.request)
   const hasCamera = useObservableValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isDeviceInHeatMap(camera)),
   )
