@@ -395,8 +395,7 @@ test('doesn’t charge the old card if an error that comes and goes moves “Pay
   await openPlan(page, 'Otter Slide')
   const payWithOtherCard = page.getByRole('button', { name: 'Pay with another card' })
   const [x, y] = await middleOf(payWithOtherCard)
-  // Waits until the buttons react, and until the plan is old enough to be loaded again.
-  await payWithOtherCard.tap({ trial: true })
+  // After a shorter time, the return wouldn't load the plan again.
   await page.waitForTimeout(3000)
   await cloud.break({ match: 'camera-subscriptions/', status: 500, times: 1 })
   const continueAnimations = await stopAnimations(page)
