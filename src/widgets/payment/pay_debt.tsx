@@ -118,7 +118,8 @@ export function PayDebtButtons({
     )
   }
   return (
-    <div className={styles.ways}>
+    // The key makes the buttons ignore the first taps also when another amount or card appears.
+    <div key={`${amount} ${card.cardId}`} className={styles.ways}>
       {showsCard && <PaymentCardLabel card={card} />}
       <Button look="filled" onClick={() => void pay(amount, card)} data-testid="payDebt">
         {amount === undefined ? texts.payBill : texts.payAmount(formatAmount(amount))}

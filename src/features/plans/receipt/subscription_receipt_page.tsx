@@ -70,6 +70,7 @@ export default function SubscriptionReceiptPage({
         receipt.data && (
           <Button
             look="filled"
+            className={receipt.status === 'ready' && phase === 'choosing' ? styles.newAmount : ''}
             disabled={receipt.status !== 'ready'}
             isWorking={phase === 'checking'}
             onClick={() => void confirm()}
