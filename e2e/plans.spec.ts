@@ -642,6 +642,12 @@ test('doesn’t move the devices when the next charge appears above them', async
   await cloud.mend()
   await expect(page.getByText('Next charge on')).toBeVisible()
   expect(await device.boundingBox()).toEqual(place)
+
+  // Its space isn't kept if it didn't load.
+  await cloud.break({ match: 'GET /api/v1/subscription-management/billing-date', status: 500 })
+  await page.goBack()
+  await page.getByTestId('account_plans').tap()
+  await expect.poll(async () => (await device.boundingBox())?.y).toBeLessThan(place?.y ?? 0)
 })
 
 test('doesn’t bring back the previous plan if the refreshed list of plans arrives after a pause', async ({ page }) => {

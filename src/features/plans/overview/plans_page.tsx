@@ -122,9 +122,9 @@ export default function PlansPage() {
             </div>
           )}
           <NextCharge
-            next={nextCharge}
+            next={nextCharge.data}
             plans={plansOfUser}
-            isExpected={cameras.some(({ hasSubscription }) => hasSubscription)}
+            isExpected={nextCharge.status === 'loading' && cameras.some(({ hasSubscription }) => hasSubscription)}
           />
           {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
           {shown.map(camera => (
@@ -174,21 +174,20 @@ function describePlan(loaded: CurrentAndUpcomingPlan | undefined, camera: AppCam
 function useNextCharge() {
   const cards = useDependency(CardsUseCase)
   const subscriptions = useDependency(SubscriptionsUseCase)
-  const [{ data }, reload] = useAsyncData(async signal => {
+  return useAsyncData(async signal => {
     const cardId = getDefaultPaymentCard(await cards.getCards(signal))?.cardId
     return { cardId, day: await subscriptions.getNextPaymentDay(cardId) }
   })
-  return [data, reload] as const
 }
 
 interface NextChargeProps {
-  readonly next: ReturnType<typeof useNextCharge>[0]
+  readonly next: ReturnType<typeof useNextCharge>[0]['data']
   readonly plans: Parameters<typeof getAmountDueOnDate>[2]
   /** Whether to keep the space free until the next charge has loaded, so that the devices below don't move. */
   readonly isExpected: boolean
 }
 
-/** Date and amount of the next charge to the default card. Hidden if there is none. */
+/** Date and amount of the next charge to the default card. Hidden if there is none, or if it's unknown. */
 function NextCharge({ next, plans, isExpected }: NextChargeProps) {
   if (next ? !next.day : !isExpected) return null
   // Until the date has loaded, an invisible one takes up its space, whose height depends on the size of the text.
