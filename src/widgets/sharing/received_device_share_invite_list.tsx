@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { DeviceSharingInvitationsBloc } from '../../domain/devices/device_sharing_invitations_bloc'
 import { DeviceListScrollTarget } from '../../domain/home/device_list_scroll_target'
@@ -18,6 +18,7 @@ import styles from './received_device_share_invite_list.module.css'
 import { receivedDeviceShareTexts as texts } from './received_device_share_texts'
 
 const slideMs = 200
+const ignoredTapsMs = 700
 
 /**
  * Share offers from other users, side by side above the list of devices. `onHeight` tells this list how much space
@@ -25,10 +26,6 @@ const slideMs = 200
  */
 export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites)
-  const ids = invites.map(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier).join()
-  const [initialIds, setInitialIds] = useState(ids)
-  // Runs when another page covers the list. When the user returns, these offers don't move anything.
-  useEffect(() => () => setInitialIds(ids), [ids])
   const section = useRef<HTMLElement>(null)
   const previousPx = useRef<number>(undefined)
 
@@ -46,6 +43,10 @@ export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?
       onHeight?.(px)
       // Offers that are there from the start haven't moved anything.
       if (fromPx === undefined) return
+      // The next taps are meant for what was in the same place before. `ignoresFirstTaps` would only work for the first
+      // of several changes.
+      for (let moved: Element | null = element; moved; moved = moved.nextElementSibling)
+        moved.animate({ pointerEvents: ['none', 'none'] }, ignoredTapsMs)
       if (element.parentElement?.scrollTop || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const options = { duration: slideMs, easing: 'cubic-bezier(0, 0, 0, 1)' }
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling)
@@ -58,12 +59,7 @@ export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?
   }, [onHeight, invites.length > 0])
 
   return (
-    <section
-      ref={section}
-      className={`${styles.invites} ${ids === initialIds ? '' : styles.changed}`}
-      aria-label={texts.invites}
-      hidden={invites.length === 0}
-    >
+    <section ref={section} className={styles.invites} aria-label={texts.invites} hidden={invites.length === 0}>
       {invites.map((invite, index) => (
         <Invite
           key={invite.physicalDeviceIdentifier}
