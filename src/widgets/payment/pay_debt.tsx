@@ -8,6 +8,7 @@ import { type CardModel, getPaymentCardName } from '../../models/plans/payment_c
 import text from '../../theme/text.module.css'
 import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../frames/confirmation_dialog'
+import { ignoreFirstTaps } from '../states/ignore_first_taps'
 import { CommonErrorWidget } from '../states/loadable_view'
 import { CenteredLoadingSpinner } from '../states/placeholders_and_shimmering_skeletons'
 import { Button } from '../touch/button'
@@ -110,7 +111,7 @@ export function PayDebtButtons({
   const card = selectedCard ?? debt.card
   if (!card) {
     return (
-      <div className={styles.ways}>
+      <div ref={ignoreFirstTaps} className={styles.ways}>
         <Button look="filled" onClick={() => onOtherCard(amount)}>
           {texts.addCardToPay(amount === undefined ? undefined : formatAmount(amount))}
         </Button>
@@ -118,8 +119,8 @@ export function PayDebtButtons({
     )
   }
   return (
-    // The key makes the buttons ignore the first taps also when another amount or card appears.
-    <div key={`${amount} ${card.cardId}`} className={styles.ways}>
+    // “Try again” or another amount may have been in the same place, and a tap that was meant for it would pay.
+    <div key={`${amount} ${card.cardId}`} ref={ignoreFirstTaps} className={styles.ways}>
       {showsCard && <PaymentCardLabel card={card} />}
       <Button look="filled" onClick={() => void pay(amount, card)} data-testid="payDebt">
         {amount === undefined ? texts.payBill : texts.payAmount(formatAmount(amount))}

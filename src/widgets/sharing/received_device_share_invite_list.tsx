@@ -12,13 +12,13 @@ import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { allowLineBreaksInEmailAddresses } from '../frames/breakable_text'
 import { Icon } from '../icons/icon'
+import { ignoreFirstTaps } from '../states/ignore_first_taps'
 import { Button } from '../touch/button'
 import { shortenOfferedDeviceName } from './offered_device_name'
 import styles from './received_device_share_invite_list.module.css'
 import { receivedDeviceShareTexts as texts } from './received_device_share_texts'
 
 const slideMs = 200
-const ignoredTapsMs = 700
 
 /**
  * Share offers from other users, side by side above the list of devices. `onHeight` tells this list how much space
@@ -43,10 +43,7 @@ export function ReceivedDeviceShareInviteList({ onHeight }: { readonly onHeight?
       onHeight?.(px)
       // Offers that are there from the start haven't moved anything.
       if (fromPx === undefined) return
-      // The next taps are meant for what was in the same place before. `ignoresFirstTaps` would only work for the first
-      // of several changes.
-      for (let moved: Element | null = element; moved; moved = moved.nextElementSibling)
-        moved.animate({ pointerEvents: ['none', 'none'] }, ignoredTapsMs)
+      ignoreFirstTaps(element)
       if (element.parentElement?.scrollTop || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const options = { duration: slideMs, easing: 'cubic-bezier(0, 0, 0, 1)' }
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling)

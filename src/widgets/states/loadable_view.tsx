@@ -1,10 +1,11 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Loadable } from '../../kernel/state'
 import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import type { IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
+import { ignoreFirstTaps } from './ignore_first_taps'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
 import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
@@ -59,25 +60,22 @@ interface ErrorBarProps {
 /** Error message above a list that still shows its previous data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
   const bar = useRef<HTMLDivElement>(null)
-  const [isNew, setIsNew] = useState(true)
-  // Runs when another page covers this one. When the user returns, the bar doesn't move anything.
-  useEffect(() => () => setIsNew(false), [])
+  const isNew = useRef(true)
   useLayoutEffect(() => {
     const element = bar.current
-    return () => ignoreTapsBelow(element)
+    // Nothing has moved under the finger if the page is still sliding in, or if the user returns to it.
+    const isOpening = element?.closest('[data-enter]:not([data-enter="none"])')
+    if (isNew.current && !isOpening) ignoreFirstTaps(element)
+    isNew.current = false
+    // When the bar disappears, what's below moves up.
+    return () => ignoreFirstTaps(element?.nextElementSibling ?? null)
   }, [])
   return (
-    <div ref={bar} className={`${styles.bar} ${isNew ? styles.isNew : ''}`} role="alert">
+    <div ref={bar} className={styles.bar} role="alert">
       <span className={text.bodyMedium}>{message}</span>
       <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
     </div>
   )
-}
-
-/** When the bar disappears, what's below moves up. Ignores taps on it as long as `first_taps.module.css` does. */
-function ignoreTapsBelow(bar: Element | null): void {
-  for (let next = bar?.nextElementSibling; next; next = next.nextElementSibling)
-    next.animate({ pointerEvents: ['none', 'none'] }, 700)
 }
 
 /** Error message for a part of a page that didn't load. */
