@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { dragAndDrop, middleOf } from './touch'
+import { dragAndDrop, middleOf, waitUntilScrollEnds } from './touch'
 
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -72,6 +72,8 @@ test('moves a group together with its devices', async ({ page }) => {
 test('restores the order of the devices if the server refuses the new one', async ({ page }) => {
   await signInWithManyDevices(page)
   await list(page).evaluate(element => element.scrollTo(0, 600))
+  // A touch right after that would only stop the scrolling.
+  await waitUntilScrollEnds(list(page))
   const draggedCard = card(page, 'Old Mill Spring')
   await expect(draggedCard).toBeInViewport()
   const initialOrder = await visibleNames(page, cards)
