@@ -8,6 +8,7 @@ import { useObservableValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
 import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { ignoreFirstTaps } from '../../../widgets/states/ignore_first_taps'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholders_and_shimmering_skeletons'
 import { Button } from '../../../widgets/touch/button'
@@ -70,7 +71,8 @@ export default function SubscriptionReceiptPage({
         receipt.data && (
           <Button
             look="filled"
-            className={receipt.status === 'ready' && phase === 'choosing' ? styles.newAmount : ''}
+            // A tap on an amount that has just appeared was meant for the previous one.
+            ref={receipt.status === 'ready' && phase === 'choosing' ? ignoreFirstTaps : null}
             disabled={receipt.status !== 'ready'}
             isWorking={phase === 'checking'}
             onClick={() => void confirm()}
