@@ -228,11 +228,10 @@ export class TrashBloc implements GalleryGridDataSource {
 
   async #load(signal: AbortSignal): Promise<void> {
     this.#list.forgetSavedChanges()
-    const counted = this.#loadTotal(signal)
+    void this.#loadTotal(signal)
     const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
     signal.throwIfAborted()
     this.#list.show(groupGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
-    await counted
   }
 
   async #loadTotal(signal: AbortSignal): Promise<void> {

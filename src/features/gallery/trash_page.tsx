@@ -1,5 +1,6 @@
 import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
+import { first } from 'rxjs'
 import { useServerDataUpdates } from '../../cloud/use_server_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countSelectedMedia } from '../../domain/gallery/gallery_selection'
@@ -44,9 +45,9 @@ export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
   const isEmpty = useObservableValue(trash.lists, ({ data }) => data?.items.length === 0)
   useOnPageOpen(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
-    void trash.request.load().then(({ status }) => {
-      if (status === 'ready') analytics.track(event, { 'Media Count in Trash Can': trash.total.value ?? 0 })
-    })
+    trash.total
+      .pipe(first(total => total !== undefined))
+      .subscribe(total => analytics.track(event, { 'Media Count in Trash Can': total }))
   })
   // During a selection, don't reload: after "select all", media that arrive would be selected, too.
   const isChoosing = useObservableValue(trash.selection.chosen, chosen => chosen !== undefined)
