@@ -106,8 +106,7 @@ export class MediaDetailsBloc {
     const hasMoved = items[index]?.imageGuid !== this.#guid
     if (hasMoved) this.#removedGuid = this.#guid
     const previousItem = currentItem(previous)
-    // If another phone has deleted the item, tell the user instead of showing the next one without a word.
-    if (hasMoved && previousItem && this.#isStoredList && source === 'cloud') void this.reload(previousItem)
+    const isMissing = hasMoved && previousItem && this.#isStoredList && source === 'cloud'
     this.#isStoredList = source === 'cache'
     this.#guid = items[index]?.imageGuid
     if (items !== previous.items || hasNext !== previous.hasNext || index !== previous.index) {
@@ -119,6 +118,8 @@ export class MediaDetailsBloc {
     if (hasMoved || needsMoreItems || hasLostDetails) this.#afterMove()
     const wasWaiting = previous.items.length > 0 && previous.index === previous.items.length
     if (wasWaiting && paging.value === 'failed') this.events.next('noMore')
+    // Another phone has deleted the item. Tell the user instead of showing the next one without a word.
+    if (isMissing) this.events.next('vanished')
   }
 
   #indexIn(items: readonly GalleryItemModel[], previousIndex: number, mayWait: boolean): number {
