@@ -490,6 +490,24 @@ describe('while a gallery is visible', () => {
   })
 })
 
+it('never replaces an open photo: not if new ones arrive, and not if another phone has deleted it', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  await gallery.loadMore()
+  gallery.revealIndex(60)
+  // The grid does so while the page of the photo slides in.
+  gallery.revealedGuid = undefined
+  cloud.photos = [photo(121), ...cloud.photos]
+  await gallery.refresh()
+  expect(gallery.indexOf('photo60')).toBe(61)
+  gallery.revealIndex(21)
+  cloud.photos = cloud.photos.filter(({ imageGuid }) => imageGuid !== 'photo100')
+  await gallery.refresh()
+  expect(gallery.indexOf('photo100')).toBe(21)
+  onTestFinished(gallery.watch(onlineInForeground))
+  await vi.waitFor(() => expect(gallery.indexOf('photo100')).toBe(-1))
+})
+
 it('keeps photos that the user has selected before the server has responded', async () => {
   await visitGallery()
   cloud.photos = [...Array.from({ length: 30 }, (_, index) => photo(150 - index)), ...cloud.photos]

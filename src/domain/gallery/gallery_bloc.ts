@@ -148,6 +148,8 @@ export class GalleryBloc {
   seenUntil: string | undefined
   /** GUID of the item that the grid has to scroll into view. */
   revealedGuid: string | undefined
+  /** GUID of the item that is open on a page of its own. Undefined while the user sees the list. */
+  #openGuid: string | undefined
 
   constructor(
     private readonly services: ReturnType<typeof dependenciesOf>,
@@ -255,6 +257,7 @@ export class GalleryBloc {
       debounceTime(reloadDelayMs),
       filter(Boolean),
     )
+    this.#openGuid = undefined
     const watching = this.#isSelecting
       .pipe(switchMap(isSelecting => (isSelecting ? NEVER : merge(updates, arrivals))))
       .subscribe(() => void this.request.load())
@@ -322,6 +325,7 @@ export class GalleryBloc {
       const page = await this.services.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#extendToCurrentItem(this.#list.withLocalChanges(page), filter, signal)
       signal.throwIfAborted()
+      if (this.#lacksOpenItem(lists)) return this.expire()
       this.#renewedAt.clear()
       this.#keepsNewMarks = true
       // If the list has expired again, it may have been rearranged during this load.
@@ -386,9 +390,13 @@ export class GalleryBloc {
     this.#list.replace(fresh)
   }
 
-  /** Scrolls to the item when the grid is shown next, unless the item is visible already. */
+  /**
+   * Call this with the item that is open on a page of its own. Reloads keep it in the list. When the grid is shown next,
+   * it scrolls to the item, unless the item is visible already.
+   */
   revealIndex(index: number): void {
-    this.revealedGuid = this.itemAt(index)?.imageGuid
+    this.#openGuid = this.itemAt(index)?.imageGuid
+    this.revealedGuid = this.#openGuid
   }
 
   /**
@@ -569,7 +577,16 @@ export class GalleryBloc {
   #isNeeded({ imageGuid }: GalleryItemModel): boolean {
     const { allUploadedUntil, toggledGuids } = this.selection.chosen.value ?? {}
     const isSelected = allUploadedUntil === undefined && toggledGuids?.has(imageGuid)
-    return isSelected || imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid)
+    return isSelected || imageGuid === (this.#openGuid ?? this.revealedGuid ?? this.scrollPosition?.guid)
+  }
+
+  /**
+   * Whether another phone has deleted the open item. Then the list stays until the user returns to it. Otherwise, the
+   * next item would appear, and a tap on "Delete" would mean that one.
+   */
+  #lacksOpenItem({ items }: GalleryItemsByDate): boolean {
+    const isOpen = ({ imageGuid }: GalleryItemModel) => imageGuid === this.#openGuid
+    return this.imageLists.value.data?.source === 'cloud' && this.items.some(isOpen) && !items.some(isOpen)
   }
 
   #removeDeleted(guids: ReadonlySet<string>): void {
