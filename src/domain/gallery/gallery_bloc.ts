@@ -260,7 +260,10 @@ export class GalleryBloc {
     this.#openGuid = undefined
     const watching = this.#isSelecting
       .pipe(switchMap(isSelecting => (isSelecting ? NEVER : merge(updates, arrivals))))
-      .subscribe(() => void this.request.load())
+      .subscribe(() => {
+        this.#keepsNewMarks = true
+        void this.request.load()
+      })
     watching.add(conditions.lifeCycle.state.subscribe(state => state === 'paused' && this.#endVisit()))
     this.#isVisible.next(true)
     return () => {
