@@ -3,7 +3,7 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CameraStatusModel } from '../../models/camera/device_status'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { GalleryInitialPageDBProvider } from '../gallery/gallery_initial_page_db_provider'
+import { GalleryInitialPageDBProvider, pageKey } from '../gallery/gallery_initial_page_db_provider'
 import { CameraStatusModelDbProvider } from './stored_on_phone/camera_status_db_provider'
 import { CamerasDbProvider } from './stored_on_phone/cameras_db_provider'
 import { GroupsDbProvider } from './stored_on_phone/groups_db_provider'
@@ -51,7 +51,7 @@ it('restores groups, statuses and first gallery pages unchanged', async () => {
 
   const pages = new GalleryInitialPageDBProvider(keyValueStore)
   const item = GalleryItemModel.parse({ imageGuid: 'g', deviceId: 9, type: 'CameraVideo', imageUrls: ['x'] })
-  await pages.savePage([item], '')
-  expect(await pages.loadPage()).toEqual([item])
-  expect(await pages.loadPage('a')).toEqual([])
+  await pages.savePage([item], pageKey())
+  expect(await pages.loadPage(pageKey())).toEqual([item])
+  expect(await pages.loadPage(pageKey('a'))).toEqual([])
 })

@@ -664,11 +664,11 @@ describe('a favorite', () => {
 
 it.each([
   ['everything', unrestrictedGalleryFilter, 'general'],
-  ['one camera', { ...unrestrictedGalleryFilter, cameras: [creek] }, { deviceId: '530_1' }],
+  ['one camera', { ...unrestrictedGalleryFilter, cameras: [creek] }, 'device_530_1'],
   ['two cameras', { ...unrestrictedGalleryFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
   ['any other filter', { ...unrestrictedGalleryFilter, onlyVideo: true }, undefined],
-])('finds the owner of the stored first page for %s', (_, filter, owner) => {
-  expect(getGalleryCacheKey(filter)).toEqual(owner)
+])('finds the key of the stored first page for %s', (_, filter, key) => {
+  expect(getGalleryCacheKey(filter)).toBe(key)
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {

@@ -11,18 +11,14 @@ import { type PreferenceDefinition, PreferenceStore } from '../../storage/prefer
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 import { storedNewMediaCounts, storedTotalMediaCounts } from './gallery_view_history'
 
-/** Whether a stored page contains the media of all cameras (`general`) or of one camera. */
-type PageOwner = 'general' | { readonly deviceId: string }
-
 /**
  * Returns the cache key for a gallery's first page. Undefined if this page isn't cached: the app only caches the
  * unfiltered galleries of all cameras and of single cameras.
  */
-export function getGalleryCacheKey(filter: FilterModel): PageOwner | undefined {
+export function getGalleryCacheKey(filter: FilterModel): string | undefined {
   if (!isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })) return undefined
   const [deviceId, ...others] = getGalleryFilterDeviceIds(filter)
-  if (others.length > 0) return undefined
-  return deviceId === undefined ? 'general' : { deviceId }
+  return others.length > 0 ? undefined : pageKey(deviceId)
 }
 
 type Numbers = Readonly<Record<string, number>>
@@ -43,13 +39,14 @@ export class GalleryInitialPageCacheUseCase {
   ) {}
 
   async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
-    const owner = getGalleryCacheKey(filter)
-    return (owner && (await undefinedOnError(this.pages.loadPage(deviceIdOf(owner))))) ?? []
+    const key = getGalleryCacheKey(filter)
+    if (!key) return []
+    return (await undefinedOnError(this.pages.loadPage(key))) ?? []
   }
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
-    const owner = getGalleryCacheKey(filter)
-    if (owner) await undefinedOnError(this.pages.savePage(items, deviceIdOf(owner)))
+    const key = getGalleryCacheKey(filter)
+    if (key) await undefinedOnError(this.pages.savePage(items, key))
   }
 
   /** Updates an item's favorite mark in all stored pages. */
@@ -76,8 +73,8 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   setPageCount(count: number, filter: FilterModel): void {
-    const owner = getGalleryCacheKey(filter)
-    if (owner) this.preferences.change(storedTotalMediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
+    const key = getGalleryCacheKey(filter)
+    if (key) this.preferences.change(storedTotalMediaCounts, counts => ({ ...counts, [key]: count }))
   }
 
   /** The number of media that have arrived since the gallery was last loaded. */
@@ -89,12 +86,10 @@ export class GalleryInitialPageCacheUseCase {
    * Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera.
    */
   resetNewImageCount(filter: FilterModel): void {
-    const owner = getGalleryCacheKey(filter)
-    if (!owner) return
+    const key = getGalleryCacheKey(filter)
+    if (!key) return
     this.preferences.change(storedNewMediaCounts, counts =>
-      owner === 'general'
-        ? Object.fromEntries(Object.keys(counts).map(key => [key, 0]))
-        : { ...counts, [keyOf(owner)]: 0 },
+      key === pageKey() ? Object.fromEntries(Object.keys(counts).map(each => [each, 0])) : { ...counts, [key]: 0 },
     )
   }
 
@@ -105,8 +100,8 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   #readNumber(numbers: PreferenceDefinition<Numbers>, filter: FilterModel): number | undefined {
-    const owner = getGalleryCacheKey(filter)
-    return owner && this.preferences.of(numbers).value[keyOf(owner)]
+    const key = getGalleryCacheKey(filter)
+    return key === undefined ? undefined : this.preferences.of(numbers).value[key]
   }
 }
 
@@ -118,6 +113,3 @@ async function undefinedOnError<T>(work: Promise<T>): Promise<T | undefined> {
     return undefined
   }
 }
-
-const deviceIdOf = (owner: PageOwner): string | undefined => (owner === 'general' ? undefined : owner.deviceId)
-const keyOf = (owner: PageOwner): string => pageKey(deviceIdOf(owner))

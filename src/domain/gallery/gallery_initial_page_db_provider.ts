@@ -17,12 +17,12 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
     super(keyValueStore, 'GalleryFirstPageDB', GalleryPage)
   }
 
-  savePage(items: Items, deviceId?: string): Promise<boolean> {
-    return this.keyValueStore.put(this.box, pageKey(deviceId), { items })
+  savePage(items: Items, key: string): Promise<boolean> {
+    return this.keyValueStore.put(this.box, key, { items })
   }
 
-  async loadPage(deviceId?: string): Promise<Items> {
-    return (await this.getById(pageKey(deviceId)))?.items ?? []
+  async loadPage(key: string): Promise<Items> {
+    return (await this.getById(key))?.items ?? []
   }
 
   /** Edits stored pages in one transaction, so that a page that was saved in the meantime isn't lost. */
@@ -39,4 +39,4 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
 }
 
 /** The storage key for the first gallery page of a device, or of all devices if `deviceId` is undefined. */
-export const pageKey = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')
+export const pageKey = (deviceId?: string): string => (deviceId ? `device_${deviceId}` : 'general')
