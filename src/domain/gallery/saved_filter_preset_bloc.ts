@@ -165,11 +165,11 @@ export class SavedFilterPresetBloc {
   }
 
   #read(stored: readonly StoredFilterPreset[]): void {
-    const previous = new Map([...this.#stored].map(([preset, json]) => [preset.id, { preset, json }]))
+    const previous = [...this.#stored]
     this.#stored.clear()
     for (const json of stored) {
-      const same = previous.get(String(json.id))
-      const preset = same && isDeepEqual(same.json, json) ? same.preset : parseStoredFilterPreset(json)
+      const [same] = previous.find(([, each]) => isDeepEqual(each, json)) ?? []
+      const preset = same ?? parseStoredFilterPreset(json)
       if (preset) this.#stored.set(preset, json)
     }
     this.#presets.next(sortByName([...this.#stored.keys()], ({ name }) => name))
