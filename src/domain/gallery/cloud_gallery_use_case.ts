@@ -194,8 +194,7 @@ export class CloudGalleryUseCase {
 
   async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
     const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
-    const request = { ...createGalleryFilterRequest(filter), startUploadedDate }
-    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }), { signal })) ?? 0
+    return this.countMatching({ ...createGalleryFilterRequest(filter), startUploadedDate }, signal)
   }
 
   /** Loads an item with all details. Undefined if it no longer exists on the server. */
