@@ -3,7 +3,6 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import type { FilterConditionIconProps } from '../../widgets/filters/active_filter_conditions'
 import {
   type FilterRowAnalyticsProperties,
@@ -155,15 +154,4 @@ export function MultipleChoiceFilter<T extends string | number>(props: MultipleC
       )}
     </div>
   )
-}
-
-interface FilterCheckboxRowProps {
-  readonly name: string
-  readonly icon: IconComponent
-  readonly isOn: boolean
-  readonly onChange: (isOn: boolean) => void
-}
-
-export function FilterCheckboxRow({ name, icon, isOn, onChange }: FilterCheckboxRowProps) {
-  return <CheckboxRow label={name} lead={<Icon of={icon} />} isOn={isOn} onChange={onChange} />
 }

@@ -38,6 +38,7 @@ import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
+import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { getWindArrowDegrees } from '../../widgets/filters/active_filter_conditions'
 import {
   type FilterSource,
@@ -54,7 +55,6 @@ import { FourKMediaIcon, HdMediaIcon } from '../../widgets/icons/media_and_sky_i
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
-  FilterCheckboxRow,
   MultipleChoiceFilter,
   QuickFilterChips,
   QuickFilterChipsSkeleton,
@@ -97,7 +97,9 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
     hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={HdMediaIcon} />,
     fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourKMediaIcon} />,
     onDemand: <Switch {...props} field="onlyOnDemand" name={texts.camerasOnDemand} icon={Pointer} />,
-    aiDetection: areAnimalsFound && <WithoutAnimals {...props} />,
+    aiDetection: areAnimalsFound && (
+      <Switch {...props} field="detectedObjects" on="nothing" name={texts.galleryFilterAiDetection} icon={ScanSearch} />
+    ),
   }
   return Object.entries(sections).map(
     ([kind, section]) => kinds.includes(kind as Filters) && <div key={kind}>{section}</div>,
@@ -349,26 +351,18 @@ function Weather({ filter, source, onChange }: SectionProps) {
 }
 
 interface SwitchProps extends SectionProps {
-  readonly field: 'onlyVideo' | 'onlyFavorites' | 'onlyHq' | 'only4kHqPhotos' | 'onlyOnDemand'
+  readonly field: 'onlyVideo' | 'onlyFavorites' | 'onlyHq' | 'only4kHqPhotos' | 'onlyOnDemand' | 'detectedObjects'
+  /** The field's value if the switch is on. */
+  readonly on?: true | 'nothing'
   readonly name: string
   readonly icon: IconComponent
 }
 
-function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
+function Switch({ field, on = true, name, icon, filter, source, onChange }: SwitchProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const change = (isOn: boolean) => {
     trackFilterSwitchToggle(analytics, source, field, isOn)
-    onChange({ ...filter, [field]: isOn })
+    onChange({ ...filter, [field]: isOn ? on : unrestrictedGalleryFilter[field] })
   }
-  return <FilterCheckboxRow name={name} icon={icon} isOn={filter[field]} onChange={change} />
-}
-
-function WithoutAnimals({ filter, source, onChange }: SectionProps) {
-  const analytics = useDependency(AnalyticsUseCase)
-  const change = (isOn: boolean) => {
-    trackFilterSwitchToggle(analytics, source, 'detectedObjects', isOn)
-    onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })
-  }
-  const isOn = filter.detectedObjects === 'nothing'
-  return <FilterCheckboxRow name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
+  return <CheckboxRow label={name} lead={<Icon of={icon} />} isOn={filter[field] === on} onChange={change} />
 }
