@@ -96,13 +96,7 @@ export class MediaActionsBloc {
     try {
       const colored = await this.#requestColors(item)
       if (this.#shownGuid !== imageGuid) return
-      this.#show(
-        hasColorizedPhoto(colored, 'enhanced')
-          ? 'enhanced'
-          : hasColorizedPhoto(colored, 'colorized')
-            ? 'colorized'
-            : 'none',
-      )
+      this.#show(getNextPhotoVersion(colored, 'none'))
     } catch (error) {
       AppLogger.e(`Colorization failed for image ${imageGuid}`, error)
       if (await this.#stillExists(item)) throw error
