@@ -53,14 +53,14 @@ export class GalleryInitialPageCacheUseCase {
   async updateItem({ imageGuid, isFavorite, device }: GalleryItemModel): Promise<void> {
     const update = (items: readonly GalleryItemModel[]) =>
       items.map(each => (each.imageGuid === imageGuid ? { ...each, isFavorite } : each))
-    await undefinedOnError(this.pages.editPages([undefined, device?.physicalDeviceIdentifier], update))
+    await undefinedOnError(this.pages.editPages([pageKey(), pageKey(device?.physicalDeviceIdentifier)], update))
   }
 
   async removeItems(removed: readonly GalleryItemModel[]): Promise<void> {
     const guids = new Set(removed.map(item => item.imageGuid))
-    const deviceIds = new Set(removed.map(({ device }) => device?.physicalDeviceIdentifier))
+    const keys = removed.map(({ device }) => pageKey(device?.physicalDeviceIdentifier))
     const remove = (items: readonly GalleryItemModel[]) => items.filter(item => !guids.has(item.imageGuid))
-    await undefinedOnError(this.pages.editPages([...deviceIds.add(undefined)], remove))
+    await undefinedOnError(this.pages.editPages([pageKey(), ...keys], remove))
   }
 
   /** Deletes all stored pages. Call this after a change that may affect any of them. */

@@ -26,9 +26,9 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 
   /** Edits stored pages in one transaction, so that a page that was saved in the meantime isn't lost. */
-  async editPages(deviceIds: readonly (string | undefined)[], edit: (items: Items) => Items): Promise<void> {
-    const changes = deviceIds.map(deviceId => [
-      pageKey(deviceId),
+  async editPages(keys: readonly string[], edit: (items: Items) => Items): Promise<void> {
+    const changes = keys.map(key => [
+      key,
       (stored: unknown) => {
         const page = GalleryPage.safeParse(stored).data
         return page && { items: edit(page.items) }
