@@ -55,16 +55,15 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-async function openTrash(loaded = 50): Promise<TrashBloc> {
+function createTrash(): TrashBloc {
   const devices = createLocalCamerasUseCaseForTests()
   const cloud = new CloudProvider([])
   const media = new CloudGalleryUseCase(cloud, new Gatekeeper(), devices)
-  const trash = new TrashBloc(
-    media,
-    new TrashUseCase(cloud, media),
-    { request: new ServerData(async () => {}) },
-    { forget },
-  )
+  return new TrashBloc(media, new TrashUseCase(cloud, media), { request: new ServerData(async () => {}) }, { forget })
+}
+
+async function openTrash(loaded = 50): Promise<TrashBloc> {
+  const trash = createTrash()
   await trash.request.load()
   expect(trash.total.value).toBe(photos.length)
   while (itemsOf(trash).length < loaded) await trash.loadMore()
@@ -72,6 +71,17 @@ async function openTrash(loaded = 50): Promise<TrashBloc> {
 }
 
 const itemsOf = (trash: TrashBloc) => trash.lists.value.data?.items ?? []
+
+it('loads more photos although the request for their number hangs', async () => {
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (address: URL, init: RequestInit) =>
+    address.pathname.endsWith('/count') ? new Promise(() => {}) : fetch(address, init),
+  )
+  const trash = createTrash()
+  await trash.request.load()
+  await trash.loadMore()
+  expect(itemsOf(trash)).toHaveLength(100)
+})
 
 it('restores in batches; if one fails, earlier ones stay restored and the others can be retried', async () => {
   const trash = await openTrash(250)
