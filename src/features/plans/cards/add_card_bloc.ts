@@ -13,6 +13,7 @@ import type { DependencyGetter } from '../../../kernel/scope'
 import type { ObservableValue } from '../../../kernel/state'
 import type { IframeFormEvent } from '../../../platform/iframe_form'
 import { ChannelProvider } from '../../../platform/native_app_bridge'
+import { getRetryPauseMs } from '../../../utils/retry_pause'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
@@ -22,6 +23,7 @@ const maxPolls = 20
 const pollIntervalMs = 1500
 /** The app polls until the server lists the new card, but no longer than this, even if requests are slow. */
 const pollLimitMs = 60_000
+const retryPauses = { firstMs: pollIntervalMs, longestMs: 2 * 60_000 }
 /**
  * How long the app waits for the server to save a card that was entered in the old card form. With this form, the app
  * doesn't poll.
@@ -202,10 +204,10 @@ export class AddCardBloc {
    * card is new.
    */
   async #loadPreviousCards(): Promise<ReadonlySet<string>> {
-    for (;;) {
+    for (let failures = 0; ; failures++) {
       const cards = await this.#getCardIds()
       if (cards || this.#abort.signal.aborted) return cards ?? new Set()
-      await waitMilliseconds(pollIntervalMs, this.#abort.signal)
+      await waitMilliseconds(getRetryPauseMs(failures, retryPauses), this.#abort.signal)
     }
   }
 
