@@ -118,7 +118,8 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
   }
 }
 
-const retryPauses = { firstMs: 500, longestMs: 8000 }
+/** The pauses grow slowly, so that the map comes back soon after a short failure. */
+const retryPauses = { firstMs: 500, growth: 1.6, longestMs: 40_000 }
 
 /**
  * Waits before a retry. Each pause is longer than the previous one, up to a limit, but ends early when the phone is
