@@ -80,7 +80,8 @@ export class ProfileUseCase {
     this.getStoredProfile().catch(error => AppLogger.d(`Failed to read the stored profile: ${error}`))
     const profile = await this.cloud.send(getProfile(), { signal })
     signal.throwIfAborted()
-    await this.#save(profile)
+    // Doesn't wait until the profile is stored. Otherwise, an earlier error would show above it for a moment.
+    this.#save(profile).catch(error => AppLogger.e('Failed to store the profile', error))
     return profile
   }
 
