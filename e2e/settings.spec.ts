@@ -1,6 +1,7 @@
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 import { choose, list, openSettings, recordChanges } from './device_settings'
 import { otherPhone } from './other_phone'
+import { middleOf, stopAnimations } from './touch'
 
 test('sends a change immediately and shows that the camera hasn’t applied it; sends nothing without a change', async ({
   page,
@@ -225,4 +226,23 @@ test('adds a camera to groups, and shares it with other users', async ({ page, l
   await page.getByRole('button', { name: 'Add' }).tap()
   await page.getByRole('tab', { name: 'Camera' }).tap()
   await expect(notSaved).toBeVisible()
+})
+
+test('ignores a tap on “Try again” if the groups have just replaced it by themselves', async ({ page }) => {
+  await cloud.break({ match: 'GET /api/v1/device-management/group', status: 500 })
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await page.getByRole('tab', { name: 'Groups and sharing' }).tap()
+  const tryAgain = await middleOf(page.getByRole('button', { name: 'Try again' }))
+  const continueAnimations = await stopAnimations(page)
+  await cloud.mend()
+  const group = page.getByRole('switch', { name: 'Cabin' })
+  await expect(group).toBeChecked()
+  await page.touchscreen.tap(...tryAgain)
+  await continueAnimations()
+  await expect(group).toBeChecked()
+  // The switch is in the same place, and reacts again soon.
+  await group.tap({ trial: true })
+  await page.touchscreen.tap(...tryAgain)
+  await expect(group).not.toBeChecked()
 })

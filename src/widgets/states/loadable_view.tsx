@@ -5,7 +5,7 @@ import centered from '../../theme/centered_message.module.css'
 import text from '../../theme/text.module.css'
 import type { IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
-import { ignoreFirstTaps } from './ignore_first_taps'
+import { ignoreFirstTaps, ignoreTapsAfterwards } from './ignore_first_taps'
 import styles from './loadable_view.module.css'
 import { outdatedDataTexts as texts } from './outdated_data_texts'
 import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholders_and_shimmering_skeletons'
@@ -67,8 +67,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
     const isOpening = element?.closest('[data-enter]:not([data-enter="none"])')
     if (isNew.current && !isOpening) ignoreFirstTaps(element)
     isNew.current = false
-    // When the bar disappears, what's below moves up.
-    return () => ignoreFirstTaps(element?.nextElementSibling ?? null)
+    return ignoreTapsAfterwards(element)
   }, [])
   return (
     <div ref={bar} className={styles.bar} role="alert">
@@ -81,7 +80,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 /** Error message for a part of a page that didn't load. */
 export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   return (
-    <div className={centered.message} role="alert">
+    <div ref={ignoreTapsAfterwards} className={centered.message} role="alert">
       <p className={text.bodyLarge}>{failed}.</p>
       <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}

@@ -8,6 +8,7 @@ import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
+import { ignoreTapsAfterwards } from './ignore_first_taps'
 import styles from './placeholders_and_shimmering_skeletons.module.css'
 
 interface Action {
@@ -44,7 +45,11 @@ export function PlaceholderWidget(props: PlaceholderWidgetProps) {
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (
-    <div className={centered.message} role={isAlert || action?.isRetry ? 'alert' : undefined}>
+    <div
+      ref={action?.isRetry ? ignoreTapsAfterwards : null}
+      className={centered.message}
+      role={isAlert || action?.isRetry ? 'alert' : undefined}
+    >
       {image && <Icon of={image} size={48} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}
