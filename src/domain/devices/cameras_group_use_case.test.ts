@@ -1,10 +1,11 @@
 import { deleteDB } from 'idb'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createLocalCamerasUseCaseForTests } from '../../testing/test_local_cameras'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import type { LocalCamerasUseCase } from './stored_on_phone/local_cameras_use_case'
 
@@ -65,4 +66,18 @@ it('removes a group that another phone has deleted, and says so instead of askin
   const explanation = '“Creek” was deleted on another phone.'
   await expect(groups.renameGroup(0, 'Pond')).rejects.toMatchObject({ explanation })
   expect(devices.groups.records.value).toEqual([])
+})
+
+it('removes the duplicate of a new group, even if the response to an older request arrives first', async () => {
+  changes = 1
+  let respond = (_: readonly []) => {}
+  vi.spyOn(cloud, 'send').mockReturnValueOnce(new Promise(resolve => (respond = resolve)))
+  void groups.request.load()
+  await groups.createGroup('Creek')
+  // The browser has sent the request twice.
+  names = ['Creek', 'Creek']
+  respond([])
+  await waitForPendingPromises()
+  await groups.getGroups()
+  expect(devices.groups.records.value).toHaveLength(1)
 })

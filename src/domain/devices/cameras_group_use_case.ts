@@ -26,7 +26,7 @@ export class CamerasGroupUseCase {
 
   /** Updates the groups, which are in `LocalCamerasUseCase` with the user's changes. */
   readonly request = new ServerData<void>(signal => this.getGroups(signal))
-  /** Names of the groups created since the groups were last loaded. */
+  /** Names of new groups that the list doesn't contain yet. */
   readonly #created = new Set<string>()
 
   constructor(
@@ -130,7 +130,7 @@ export class CamerasGroupUseCase {
     const duplicates = [...this.#created].flatMap(createdName =>
       groups.filter(({ name }) => name === createdName).slice(1),
     )
-    this.#created.clear()
+    for (const { name } of groups) this.#created.delete(name)
     const empty = duplicates.filter(({ devices }) => devices.length === 0)
     // Remove the duplicate groups from the app's list first, so that the user no longer sees them. Deleting them on
     // the server takes a moment.
