@@ -91,7 +91,7 @@ export class FeedingCalendarUseCase {
     return this.#days
   }
 
-  /** Update `days`. They are replaced after a change of a feeding program, since all days are outdated then. */
+  /** Update `days`. They are replaced when the feeders or a feeding program have changed: all days are outdated then. */
   get requests(): ObservableValue<ServerDataByKey<Period, void>> {
     return this.#requests
   }
