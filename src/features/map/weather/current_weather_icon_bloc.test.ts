@@ -16,9 +16,11 @@ afterEach(() => void vi.useRealTimers())
 function setUp() {
   const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapViewport)
   const requested: number[] = []
+  const server = { isBroken: false }
   const send = async ({ body }: ApiCall<unknown>) => {
     const { operationName, variables } = body as { operationName: string; variables: { latitude: number } }
     if (operationName === 'DailyForecastQuery') requested.push(variables.latitude)
+    if (server.isBroken) throw new Error('broken')
     return { periods: [] }
   }
   const gateway = new BehaviorSubject({ url: 'https://weather.test', key: 'key' })
@@ -36,7 +38,7 @@ function setUp() {
     await vi.advanceTimersByTimeAsync(ms)
     return [...requested]
   }
-  return { bloc, subscription, move, flags, life, requestedAfter }
+  return { bloc, places, subscription, server, move, flags, life, requestedAfter }
 }
 
 it.each([
@@ -69,5 +71,17 @@ it('shows recent weather from nearby, but loads that of the middle if the map st
   expect(bloc.weather.value.data?.point.lat).toBe(34.5)
   life.next('paused')
   expect(await requestedAfter(60 * minuteMs)).toHaveLength(2)
+  subscription.dispose()
+})
+
+it('shows the weather that a sheet has loaded after a failure', async () => {
+  const { bloc, places, subscription, server } = setUp()
+  server.isBroken = true
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(bloc.weather.value.status).toBe('failed')
+  server.isBroken = false
+  await places.of({ lat: 34, lon: -94 }).reload()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(bloc.weather.value.data?.point.lat).toBe(34)
   subscription.dispose()
 })

@@ -45,7 +45,7 @@ export class CurrentWeatherIconBloc {
   })
 
   constructor(
-    private readonly places: Pick<WeatherUseCase, 'of' | 'findRecentNear'>,
+    private readonly places: Pick<WeatherUseCase, 'of' | 'findRecentNear' | 'loads'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
@@ -61,7 +61,10 @@ export class CurrentWeatherIconBloc {
     disposables.add(shouldShow.subscribe(isVisible => this.#isVisible.next(isVisible)))
     // The map may stay open for hours.
     const checks = interval(checkIntervalMs).pipe(filter(() => this.life.state.value === 'resumed'))
-    const updates = merge(camera.pipe(debounceTime(debounceMs)), checks).pipe(filter(() => this.#isVisible.value))
+    // `loads`: the button also shows what a sheet has loaded, for example after "Try again".
+    const updates = merge(camera.pipe(debounceTime(debounceMs)), checks, this.places.loads).pipe(
+      filter(() => this.#isVisible.value),
+    )
     disposables.add(
       updates.subscribe(() => {
         this.#center.next(camera.value.center)

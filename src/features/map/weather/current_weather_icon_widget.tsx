@@ -47,10 +47,9 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
-    // Loads the latest weather for the sheet. Then the button shows it, too.
     const place = places.of(point, nearbyWeather)
-    const loaded = place.value.status === 'loading' ? place.load() : place.reload()
-    void loaded.then(() => bloc.weather.reload())
+    // The sheet shows the latest weather.
+    void (place.value.status === 'loading' ? place.load() : place.reload())
     await feedback.sheet(WeatherSheet, { point }, { frame: 'own' })
     analytics.track('Map Temperature_close')
   }

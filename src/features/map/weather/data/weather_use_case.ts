@@ -1,3 +1,4 @@
+import { filter, Subject } from 'rxjs'
 import type { ApiCall } from '../../../../cloud/api_call'
 import {
   getDailyForecast,
@@ -48,6 +49,8 @@ export class WeatherUseCase {
 
   /** The places whose weather was requested. */
   readonly #places: { readonly point: LocationCoordinates; readonly weather: ServerData<WeatherDataContainer> }[] = []
+  /** Emits when the weather of a place has loaded. */
+  readonly loads = new Subject<unknown>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -67,6 +70,7 @@ export class WeatherUseCase {
       { initial, freshForMs },
     )
     this.#places.push({ point, weather })
+    weather.changes.pipe(filter(({ status }) => status === 'ready')).subscribe(this.loads)
     return weather
   }
 
