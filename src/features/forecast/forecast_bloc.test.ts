@@ -71,7 +71,9 @@ it('keeps the old peak date if the server refuses the new one, and has a new for
   await accepted
   expect(records.value[0]?.estrousDate).toBe('11-05')
   expect(forecast()).not.toBe(previous)
-  // The page stays filled while the new forecast loads.
+  // The page stays filled while the new forecast loads, also after another phone has moved the camera.
+  expect(forecast().value.data).toBe(days)
+  records.next(records.value.map(each => ({ ...each, lat: 46 })))
   expect(forecast().value.data).toBe(days)
 })
 

@@ -54,7 +54,10 @@ export class DeerMovementForecastBloc {
     this.#records = records.subscribe(([devices, chosen]) => {
       const offered = devices?.filter(canDeviceHaveForecast)
       const withLocation = offered?.filter(hasValidLocation) ?? []
-      this.#cameras.next({ offered, selected: withLocation.find(({ id }) => id === chosen) ?? withLocation[0] })
+      const selected = withLocation.find(({ id }) => id === chosen) ?? withLocation[0]
+      const previous = this.#cameras.value.selected
+      if (selected && selected.id === previous?.id) this.#keepUntilLoaded(previous, selected)
+      this.#cameras.next({ offered, selected })
     })
   }
 
@@ -67,18 +70,21 @@ export class DeerMovementForecastBloc {
     const previous = getDeerEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
-    const estrousDate = `${padToTwoDigits(month)}-${padToTwoDigits(day)}`
-    // Until the new forecast has loaded, the page shows the previous one.
-    const newForecast = this.forecasts.of({ ...camera, estrousDate })
-    const { data } = this.forecasts.of(camera).value
-    if (data) newForecast.set(data)
-    newForecast.outdate()
-    this.devices.cameras.change(camera.id, () => ({ estrousDate }))
+    this.devices.cameras.change(camera.id, () => ({ estrousDate: `${padToTwoDigits(month)}-${padToTwoDigits(day)}` }))
   }
 
   dispose(): void {
     this.#records.unsubscribe()
     this.forecasts.dispose()
+  }
+
+  /** Shows a camera's previous forecast until that for its new location or peak date has loaded. */
+  #keepUntilLoaded(previous: AppCameraModel, current: AppCameraModel): void {
+    const forecast = this.forecasts.of(current)
+    const { data } = this.forecasts.of(previous).value
+    if (!data || forecast.value.data) return
+    forecast.set(data)
+    forecast.outdate()
   }
 }
 
