@@ -55,6 +55,22 @@ test('reloads the cameras when a very slow connection is back', async ({ page })
   await expect(notice).toBeHidden()
 })
 
+test('says only once during an outage that the cameras couldn’t be refreshed', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await expect(cards(page)).toHaveCount(3)
+  await waitUntilStored(page, 'CamerasDB')
+  await page.route(/device-management\/devices$/, route => route.abort('connectionreset'))
+  await page.reload()
+  const notice = page.getByRole('status').getByText('couldn’t be refreshed')
+  await expect(notice).toBeVisible()
+  await expect(notice).toBeHidden()
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('home_tab').tap()
+  await expect(cards(page)).toHaveCount(3)
+  await page.waitForTimeout(500)
+  await expect(notice).toBeHidden()
+})
+
 test('ignores invalid records and fields, and shows the rest', async ({ page }) => {
   await page.route(/device-management\/devices$/, async route => {
     const response = await route.fetch()

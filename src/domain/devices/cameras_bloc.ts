@@ -50,6 +50,8 @@ export class CamerasBloc {
   readonly #records = new ServerData<unknown>(signal => this.services.cameras.loadRecords(signal), {
     freshForMs: sameRefusalMs,
   })
+  /** Whether the user knows that the last request has failed. The list's page forgets this when its tab closes. */
+  isFailureReported = false
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#opened.add(() => this.#closed.abort())

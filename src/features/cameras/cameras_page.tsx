@@ -98,14 +98,14 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 /** Tells the user that the devices couldn't be refreshed. Automatic retries that fail again aren't reported. */
 function useReportOutdatedList(status: Loadable<unknown>['status'], hasData: boolean): void {
   const feedback = useDependency(Feedback)
-  const isReported = useRef(false)
+  const bloc = useDependency(CamerasBloc)
   useEffect(() => {
-    if (status !== 'failed') isReported.current = false
-    if (status !== 'failed' || !hasData || isReported.current) return
-    isReported.current = true
+    if (status !== 'failed') bloc.isFailureReported = false
+    if (status !== 'failed' || !hasData || bloc.isFailureReported) return
+    bloc.isFailureReported = true
     // Don't replace a visible message: it may be about the user's last action, which is more important.
     if (feedback.messages.value.length === 0) feedback.showMessage(devicesTexts.refreshError, { type: 'error' })
-  }, [status, hasData, feedback])
+  }, [status, hasData, feedback, bloc])
 }
 
 function useViewMode() {
