@@ -94,6 +94,10 @@ export default function PlansPage() {
   const shown = cameras
     .filter(({ id }) => !isDebugged || id.includes(deviceIdFilter.trim()))
     .toSorted((one, other) => Number(isUnpaid(other)) - Number(isUnpaid(one)))
+  const willBeCharged = ({ id, hasSubscription }: AppCameraModel) => {
+    const plan = plansByDevice.get(id)?.plan
+    return plan ? ['runs', 'changes'].includes(getPlanRenewalStatus(plan).kind) : hasSubscription
+  }
   const plansOfUser = cameras.flatMap(({ id, modelName: category = '' }) => {
     const plan = plansByDevice.get(id)?.plan
     return plan ? { plan, category } : []
@@ -124,7 +128,7 @@ export default function PlansPage() {
           <NextCharge
             next={nextCharge.data}
             plans={plansOfUser}
-            isExpected={nextCharge.status === 'loading' && cameras.some(({ hasSubscription }) => hasSubscription)}
+            isExpected={nextCharge.status === 'loading' && cameras.some(willBeCharged)}
           />
           {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
           {shown.map(camera => (
