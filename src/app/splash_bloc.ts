@@ -17,7 +17,7 @@ import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
-const collaboratorsOf = (get: DependencyGetter) => ({
+const dependenciesOf = (get: DependencyGetter) => ({
   secureStore: get(SecureStore),
   userFolder: get(UserFolder),
   clearCache: get(ClearCacheUseCase),
@@ -38,9 +38,9 @@ const versionCheckMs = 1000
 
 /** Restores the stored state and decides which page opens first. */
 export class SplashBloc {
-  static readonly provided = provideWhileAppIsOpen(get => new SplashBloc(collaboratorsOf(get)))
+  static readonly provided = provideWhileAppIsOpen(get => new SplashBloc(dependenciesOf(get)))
 
-  constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
+  constructor(private readonly services: ReturnType<typeof dependenciesOf>) {}
 
   /**
    * Restores the session. The result determines the first page. `onLateUpdate` is called if the app learns later that

@@ -5,7 +5,7 @@ import { runSafely } from './error_reporting'
  * Key of an instance in the dependency injection container: its class. If the implementation depends on the platform or
  * on a service, the key is the abstract class.
  */
-export type DependencyKey<T> = abstract new (...collaborators: never[]) => T
+export type DependencyKey<T> = abstract new (...services: never[]) => T
 export type DependencyGetter = <T>(key: DependencyKey<T>) => T
 
 /**

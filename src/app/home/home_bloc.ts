@@ -8,7 +8,7 @@ import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case
 import { DisposableResources } from '../../kernel/disposables'
 import { type DependencyGetter, provideWhileSignedIn } from '../../kernel/scope'
 
-const collaboratorsOf = (get: DependencyGetter) => ({
+const dependenciesOf = (get: DependencyGetter) => ({
   flags: get(FlagDuzuvUseCase),
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),
@@ -18,11 +18,11 @@ const collaboratorsOf = (get: DependencyGetter) => ({
 
 /** Tasks that run once each time the home opens for a signed-in user. */
 export class HomeBloc {
-  static readonly provided = provideWhileSignedIn(get => new HomeBloc(collaboratorsOf(get)))
+  static readonly provided = provideWhileSignedIn(get => new HomeBloc(dependenciesOf(get)))
 
   readonly #opened = new DisposableResources()
 
-  constructor({ flags, analytics, tokens, cameras, groups }: ReturnType<typeof collaboratorsOf>) {
+  constructor({ flags, analytics, tokens, cameras, groups }: ReturnType<typeof dependenciesOf>) {
     const startedAt = performance.now()
     // The current feature flags may be outdated, or belong to another user.
     void flags.startWithinLimit()

@@ -22,10 +22,10 @@ interface ConnectionOptions {
  * expire.
  */
 export async function getChatSocketAddress(
-  parts: ChatAuthenticationDependencies,
+  services: ChatAuthenticationDependencies,
   options: ConnectionOptions,
 ): Promise<WebSocketAddress> {
-  const token = await findToken(parts, options.isTokenRefused)
+  const token = await findToken(services, options.isTokenRefused)
   const url = `${appBuildTimeSettings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
   return {
     url: options.isRestored ? `${url}?restore=true` : url,

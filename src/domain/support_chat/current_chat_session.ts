@@ -35,7 +35,7 @@ export class CurrentChatSession {
 
   constructor(
     private readonly conversation: SupportChatConversation,
-    private readonly parts: CurrentChatSessionDependencies,
+    private readonly services: CurrentChatSessionDependencies,
   ) {}
 
   get value(): ChatSessionModel | undefined {
@@ -65,7 +65,7 @@ export class CurrentChatSession {
       next.lastActivityAtMs === this.#session.lastActivityAtMs && next.handoverId === this.#session.handoverId
     if (isSame) return
     this.#session = next
-    void this.parts.sessions.save(next).catch(logStorageError)
+    void this.services.sessions.save(next).catch(logStorageError)
   }
 
   /**
@@ -78,11 +78,11 @@ export class CurrentChatSession {
   async delete(): Promise<void> {
     const id = this.#session?.id
     this.release()
-    if (id) await this.parts.sessions.delete(id)
+    if (id) await this.services.sessions.delete(id)
   }
 
   async #open(): Promise<'existing' | 'new'> {
-    const { tokens, sessions, messages } = this.parts
+    const { tokens, sessions, messages } = this.services
     const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
     if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
     const userId = String(userNumber)
@@ -101,7 +101,7 @@ export class CurrentChatSession {
     )
     const toSend = undelivered.filter(({ timestampMs }) => Date.now() - timestampMs < autoSendLimitMs)
     const outdated = undelivered.filter(message => !toSend.includes(message))
-    if (outdated.length > 0) this.parts.returnUnsentText(outdated.map(({ text }) => text).join(' '))
+    if (outdated.length > 0) this.services.returnUnsentText(outdated.map(({ text }) => text).join(' '))
     const toDelete = storedMessages.filter(message => !isInActiveSession(message) && !toSend.includes(message))
     const expiredSessions = storedSessions.filter(each => !activeSessions.includes(each))
 
@@ -123,7 +123,7 @@ export class CurrentChatSession {
   }
 
   #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {
-    return Date.now() - lastActivityAtMs > this.parts.lifetimeMs.value
+    return Date.now() - lastActivityAtMs > this.services.lifetimeMs.value
   }
 }
 

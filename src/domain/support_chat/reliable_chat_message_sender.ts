@@ -9,7 +9,7 @@ import type { SupportChatConversation } from './support_chat_conversation'
 import type { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import type { SupportChatWsProvider } from './support_chat_ws_provider'
 
-interface DeliveryParts {
+interface DeliveryDependencies {
   readonly conversation: SupportChatConversation
   readonly streaming: SupportChatStreamingHandler
   readonly connection: Pick<SupportChatWsProvider, 'state' | 'connect'>
@@ -90,7 +90,7 @@ export class ReliableChatMessageSender {
   #checkTimer: ReturnType<typeof setTimeout> | undefined
   #answerTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly parts: DeliveryParts) {}
+  constructor(private readonly services: DeliveryDependencies) {}
 
   get unansweredQuestions(): ObservableValue<readonly string[]> {
     return this.#awaited
@@ -101,7 +101,7 @@ export class ReliableChatMessageSender {
   }
 
   get isAnswerDue(): boolean {
-    return this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined || this.#hasIncompleteAnswer
+    return this.#awaited.value.length > 0 || this.services.streaming.liveId !== undefined || this.#hasIncompleteAnswer
   }
 
   /**
@@ -113,7 +113,7 @@ export class ReliableChatMessageSender {
   }
 
   send(text: string): void {
-    this.parts.conversation.add({ text, sender: 'user', delivery: 'waits' })
+    this.services.conversation.add({ text, sender: 'user', delivery: 'waits' })
     this.#deliver()
   }
 
@@ -127,7 +127,7 @@ export class ReliableChatMessageSender {
     this.#stopTimers()
     this.#answeredInHistory = this.#awaited.value
     this.#isGreeting = false
-    this.parts.streaming.onConnectionLost()
+    this.services.streaming.onConnectionLost()
     this.#changeDelivery('sent', 'mayBeLost')
   }
 
@@ -160,13 +160,13 @@ export class ReliableChatMessageSender {
     const neededHistory = this.#needsHistory
     const isOld = ({ id }: ChatMessageModel) => Date.now() - (this.#sentAtMs.get(id) ?? 0) > deliveryTimeMs
     const overdue = new Set(this.#messages.filter(each => each.delivery === 'sent' && isOld(each)).map(({ id }) => id))
-    const result = await this.parts.readHistory().catch(AppFailure.from)
+    const result = await this.services.readHistory().catch(AppFailure.from)
     if (checkNumber !== this.#checkCount) return
     const isNothingReceived = eventCount === this.#eventCount
     if (!(result instanceof AppFailure)) this.#historyFailures = Number.NEGATIVE_INFINITY
     else if (result.kind === 'unreachable') this.#historyFailures++
     if (result instanceof AppFailure && !this.isHistoryBlocked) {
-      if (isNothingReceived) void this.parts.connection.connect()
+      if (isNothingReceived) void this.services.connection.connect()
       else this.#scheduleCheck()
       return
     }
@@ -175,10 +175,10 @@ export class ReliableChatMessageSender {
     const isLost =
       history !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && overdue.has(id))
     // The history already contains the answer whose end the app is still waiting for.
-    const hasMissedEnd = history?.some(({ id }) => id === this.parts.streaming.liveId)
+    const hasMissedEnd = history?.some(({ id }) => id === this.services.streaming.liveId)
     const hasMissedSomething = isLost || hasMissedEnd || (hasNewMessages && !neededHistory)
     if (isNothingReceived && when === 'after silence' && hasMissedSomething) {
-      void this.parts.connection.connect()
+      void this.services.connection.connect()
       return
     }
     if (!this.#isAssistant) this.#awaited.next([])
@@ -200,15 +200,15 @@ export class ReliableChatMessageSender {
   }
 
   get #messages(): readonly ChatMessageModel[] {
-    return this.parts.conversation.messages.value
+    return this.services.conversation.messages.value
   }
 
   get #isAssistant(): boolean {
-    return this.parts.handoverState.value === 'aiActive'
+    return this.services.handoverState.value === 'aiActive'
   }
 
   get #hasIncompleteAnswer(): boolean {
-    return this.#messages.some(({ id, isStreaming }) => isStreaming && id !== this.parts.streaming.liveId)
+    return this.#messages.some(({ id, isStreaming }) => isStreaming && id !== this.services.streaming.liveId)
   }
 
   get #needsHistory(): boolean {
@@ -222,12 +222,12 @@ export class ReliableChatMessageSender {
 
   /** Sends the waiting messages in order, once it's clear whether earlier messages were lost. */
   #deliver(): void {
-    if (this.parts.connection.state.value !== 'connected') return
+    if (this.services.connection.state.value !== 'connected') return
     if (this.#messages.some(({ delivery }) => delivery === 'mayBeLost')) return
     const waiting = this.#messages.filter(({ delivery }) => delivery === 'waits')
     if (waiting.length === 0) return
     for (const message of waiting) {
-      this.parts.send(message)
+      this.services.send(message)
       this.#sentAtMs.set(message.id, Date.now())
     }
     this.#changeDelivery('waits', 'sent')
@@ -240,7 +240,7 @@ export class ReliableChatMessageSender {
 
   #changeDelivery(from: MessageDeliveryStatus, to: MessageDeliveryStatus): void {
     if (!this.#messages.some(({ delivery }) => delivery === from)) return
-    this.parts.conversation.change(messages =>
+    this.services.conversation.change(messages =>
       messages.map(message => (message.delivery === from ? { ...message, delivery: to } : message)),
     )
   }
@@ -250,14 +250,14 @@ export class ReliableChatMessageSender {
     const questions = this.#awaited.value
     const answered = questions.find(id => !this.#answeredInHistory.includes(id)) ?? questions[0]
     if (answered === undefined) return
-    this.parts.conversation.update(answered, () => ({ delivery: undefined }))
+    this.services.conversation.update(answered, () => ({ delivery: undefined }))
     this.#awaited.next(questions.filter(id => id !== answered))
-    this.parts.onAnswered()
+    this.services.onAnswered()
   }
 
   /** Merges the history into the conversation. Returns whether it contained anything new. */
   #mergeHistory(history: readonly ChatMessageModel[]): boolean {
-    const { conversation, streaming } = this.parts
+    const { conversation, streaming } = this.services
     const previousAnswers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
     const previousIds = new Set(this.#messages.map(({ id }) => id))
     const mayBeUnanswered = this.#messages
@@ -302,13 +302,13 @@ export class ReliableChatMessageSender {
   #scheduleCheck(): void {
     clearTimeout(this.#checkTimer)
     const delayMs = this.#checkDelayMs
-    if (this.parts.connection.state.value !== 'connected' || !delayMs) return
+    if (this.services.connection.state.value !== 'connected' || !delayMs) return
     this.#checkTimer = setTimeout(() => void this.check('after silence'), delayMs)
   }
 
   get #checkDelayMs(): number | undefined {
     if (this.#needsHistory) return historyPollMs
-    if (this.#awaited.value.length > 0 || this.parts.streaming.liveId) return checkAfterMs
+    if (this.#awaited.value.length > 0 || this.services.streaming.liveId) return checkAfterMs
     if (this.#isAssistant) return this.hasUnsent ? checkAfterMs : undefined
     return this.hasUnsent ? checkAfterMs : agentCheckAfterMs
   }
@@ -325,10 +325,10 @@ export class ReliableChatMessageSender {
   #onAnswerTimeout(): void {
     // Ignore the timeout if the answer has arrived with the history instead of over the socket.
     if (!this.isAnswerDue) return
-    this.parts.streaming.removeIncomplete()
+    this.services.streaming.removeIncomplete()
     this.#awaited.next([])
     this.#scheduleCheck()
-    this.parts.onTimeout()
+    this.services.onTimeout()
   }
 
   #stopTimers(): void {

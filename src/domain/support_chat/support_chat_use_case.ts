@@ -51,7 +51,7 @@ export type SupportChatErrorType =
   | 'cancelHandoverFailed'
   | 'openElsewhere'
 
-interface SupportChatParts
+interface SupportChatDependencies
   extends ChatAuthenticationDependencies,
     Omit<CurrentChatSessionDependencies, 'lifetimeMs' | 'returnUnsentText'> {
   readonly openSocket: OpenWebSocketFunction
@@ -112,21 +112,21 @@ export class SupportChatUseCase {
   #isOpen = false
   #isTokenRefused = false
 
-  constructor(private readonly parts: SupportChatParts) {
-    this.eventLog = parts.eventLog
-    this.#conversation = new SupportChatConversation(parts.messages)
-    const lifetimeMs = parts.preferences.of(chatSessionLifetimeMsPreference)
+  constructor(private readonly services: SupportChatDependencies) {
+    this.eventLog = services.eventLog
+    this.#conversation = new SupportChatConversation(services.messages)
+    const lifetimeMs = services.preferences.of(chatSessionLifetimeMsPreference)
     this.#session = new CurrentChatSession(this.#conversation, {
-      ...parts,
+      ...services,
       lifetimeMs,
       returnUnsentText: words =>
-        parts.preferences.change(supportChatDraftPreference, draft => `${draft} ${words}`.trim()),
+        services.preferences.change(supportChatDraftPreference, draft => `${draft} ${words}`.trim()),
     })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
       this.#session.update({ handoverId }),
     )
-    this.#socket = new SupportChatWsProvider(parts.openSocket, () => this.#findAddress(), {
+    this.#socket = new SupportChatWsProvider(services.openSocket, () => this.#findAddress(), {
       onConnected: () => this.#onConnected(),
       onText: text => this.#onText(text),
       onLost: () => this.#delivery.onLost(),
@@ -148,13 +148,13 @@ export class SupportChatUseCase {
     })
     this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
     this.#disposables.add(this.#delivery.unansweredQuestions.subscribe(() => this.#closeIfDone()))
-    this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
+    this.#disposables.add(services.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
     // Close the socket when the phone loses its network. The socket doesn't notice this itself, so new messages would
     // be lost.
-    this.#disposables.add(parts.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
+    this.#disposables.add(services.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
     let pausedAtMs = Date.now()
     this.#disposables.add(
-      parts.lifeCycle.state.pipe(skip(1)).subscribe(state => {
+      services.lifeCycle.state.pipe(skip(1)).subscribe(state => {
         if (state !== 'resumed') pausedAtMs = Date.now()
         else this.#onResumed(Date.now() - pausedAtMs)
       }),
@@ -177,7 +177,7 @@ export class SupportChatUseCase {
   }
 
   get online(): ObservableValue<boolean> {
-    return this.parts.online
+    return this.services.online
   }
 
   get error(): ObservableValue<SupportChatErrorType | undefined> {
@@ -249,7 +249,7 @@ export class SupportChatUseCase {
     const session = await this.#takeSession()
     if (!session) return
     const [rating, ratingText] = isPositive ? [5, 'good'] : [1, 'bad']
-    await this.parts.send(submitFeedback(session.id, messageId, rating, `${messageId} ${ratingText}`))
+    await this.services.send(submitFeedback(session.id, messageId, rating, `${messageId} ${ratingText}`))
     this.#conversation.update(messageId, () => ({ feedbackRating: rating }))
   }
 
@@ -258,7 +258,7 @@ export class SupportChatUseCase {
     const session = await this.#takeSession()
     if (!session) return
     try {
-      this.#handover.onRequested(await this.parts.send(initiateHandover(session.id, session.userId)))
+      this.#handover.onRequested(await this.services.send(initiateHandover(session.id, session.userId)))
     } catch (error) {
       // The server may have started the chat with the human agent although its response was lost, so check this.
       if (AppFailure.from(error).kind !== 'refused') await this.#delivery.check('after silence')
@@ -273,7 +273,7 @@ export class SupportChatUseCase {
     const id = (await this.#takeSession())?.handoverId
     try {
       if (!id) throw new AppFailure('unexpected', 'The handover’s ID is unknown')
-      await this.parts.send(cancelHandover(id))
+      await this.services.send(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
       // Canceling also fails if an agent has just joined, or if the service has stopped looking for an agent. Update
@@ -302,7 +302,7 @@ export class SupportChatUseCase {
 
   dispose(): void {
     this.#disposables.dispose()
-    this.parts.windowLock.giveBack()
+    this.services.windowLock.giveBack()
   }
 
   async #connect(how?: 'ifFree'): Promise<void> {
@@ -332,9 +332,9 @@ export class SupportChatUseCase {
   #connectIfDown(): void {
     const isDown = this.#socket.state.value === 'off' || this.#socket.state.value === 'pausing'
     if (!isDown) return
-    if (this.parts.online.value) void this.#socket.connect()
+    if (this.services.online.value) void this.#socket.connect()
     // The chat connects when the phone is online again. If only our server can't be reached, that's right after this.
-    else this.parts.checkConnection()
+    else this.services.checkConnection()
   }
 
   get #isConnectionNeeded(): boolean {
@@ -352,7 +352,7 @@ export class SupportChatUseCase {
    * the chat isn't taken over from other windows.
    */
   async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
-    if (!(await this.parts.windowLock.take(how, () => this.#onTakenAway()))) return false
+    if (!(await this.services.windowLock.take(how, () => this.#onTakenAway()))) return false
     try {
       // The agent of an expired session isn't in the new one.
       if ((await this.#session.ensure()) === 'new') this.#handover.reset()
@@ -366,7 +366,7 @@ export class SupportChatUseCase {
 
   #updateUnsent(): void {
     if (!this.#session.value) return
-    const { preferences } = this.parts
+    const { preferences } = this.services
     const hasUnsent = this.#delivery.hasUnsent
     if (hasUnsent !== preferences.of(hasUnsentChatMessagesPreference).value)
       preferences.set(hasUnsentChatMessagesPreference, hasUnsent)
@@ -392,7 +392,7 @@ export class SupportChatUseCase {
    * close the connections of apps in the background without reporting it.
    */
   #onResumed(awayMs: number): void {
-    if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return
+    if (!this.#isOpen || !this.#session.value || !this.services.online.value) return
     if (this.#socket.state.value === 'connected' && awayMs < reconnectAfterMs) return
     this.#error.next(undefined)
     void this.#socket.reconnect()
@@ -433,7 +433,7 @@ export class SupportChatUseCase {
     const { id: sessionId, userId } = session
     const { value: previousState } = this.#handover.state
     try {
-      const history = await this.parts.send(getConversationHistory(sessionId, historyTimeoutMs))
+      const history = await this.services.send(getConversationHistory(sessionId, historyTimeoutMs))
       // If the state has changed during the request, keep it: it comes from a socket event, which is newer than the
       // history.
       if (this.#handover.state.value === previousState) this.#handover.setState(history.summary.current_state)
@@ -448,9 +448,9 @@ export class SupportChatUseCase {
   }
 
   async #findAddress(): Promise<WebSocketAddress> {
-    await this.parts.proxy.applyStored()
+    await this.services.proxy.applyStored()
     const { isRestored } = this.#session
-    return getChatSocketAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
+    return getChatSocketAddress(this.services, { isRestored, isTokenRefused: this.#isTokenRefused })
   }
 
   #log(what: string, error?: unknown): void {

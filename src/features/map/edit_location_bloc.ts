@@ -42,7 +42,7 @@ export class EditLocationBloc {
 
   constructor(
     private readonly argument: EditLocationArgumentsModel,
-    private readonly dependencies: EditorDependencies,
+    private readonly services: EditorDependencies,
   ) {
     this.#step = new BehaviorSubject<EditLocationState>(
       argument.mode === 'editDirection' ? 'editDirectionManual' : 'editLocation',
@@ -76,7 +76,7 @@ export class EditLocationBloc {
    * undefined. Otherwise, resolves to the page's result. Rejects if saving fails.
    */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
-    const { isWaiting } = await this.dependencies.save({ coordinates })
+    const { isWaiting } = await this.services.save({ coordinates })
     if (!this.hasDirection) return { coordinates }
     this.#hasSavedLocation = !isWaiting
     this.#goTo(this.#directionStep)
@@ -87,7 +87,7 @@ export class EditLocationBloc {
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
     const angle = normalizeCompassDegrees(this.#heading.value)
     const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
-    await this.dependencies.save(place)
+    await this.services.save(place)
     return place
   }
 
@@ -115,7 +115,7 @@ export class EditLocationBloc {
     this.#bearingUpdates?.unsubscribe()
     this.#bearingUpdates =
       step === 'editDirectionMagnetometer'
-        ? this.dependencies.bearings
+        ? this.services.bearings
             .pipe(throttleTime(bearingIntervalMs, asyncScheduler, { leading: true, trailing: true }))
             .subscribe(bearing => this.turnTo(bearing))
         : undefined
@@ -126,7 +126,7 @@ export class EditLocationBloc {
   #tickAtMainDirection(): void {
     const heading = this.#heading.value
     const near = [0, 90, 180, 270].find(main => getAngleBetween(heading, main) <= snapDegrees)
-    if (near !== undefined && near !== this.#lastMainDirection) this.dependencies.tick()
+    if (near !== undefined && near !== this.#lastMainDirection) this.services.tick()
     this.#lastMainDirection = near
   }
 

@@ -81,7 +81,7 @@ function setUp({
   ])
   const tracked: string[] = []
   const liveViews = new LiveViewUseCase(cloud, store, openWindows('before the restart'))
-  const parts = {
+  const services = {
     cloud,
     liveViews,
     statuses: { getStatuses: async () => ({ cameraStatuses: [], pwsStatuses: [] }) },
@@ -97,7 +97,7 @@ function setUp({
     analytics: { track: (name: string) => tracked.push(name) },
     obstacle,
   } as unknown as LiveViewDependencies
-  const bloc = new LiveViewBloc({ ...camera, isForeign }, seconds, parts, false)
+  const bloc = new LiveViewBloc({ ...camera, isForeign }, seconds, services, false)
   const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
   return {
     bloc,
@@ -131,7 +131,7 @@ function setUp({
     },
     end: () => {
       bloc.dispose()
-      parts.poller.dispose()
+      services.poller.dispose()
       liveViews.dispose()
     },
   }

@@ -113,13 +113,13 @@ export class LiveViewBloc {
     readonly camera: AppCameraModel,
     /** The live view time that was left in the camera's plan when the page opened, in seconds. */
     private readonly secondsInPlan: number,
-    private readonly parts: LiveViewDependencies,
+    private readonly services: LiveViewDependencies,
     isReconnectStable: boolean,
   ) {
-    const { poller, picture, metrics, connection, liveViews } = parts
+    const { poller, picture, metrics, connection, liveViews } = services
     this.sessionSeconds = maxSessionSeconds(camera)
     const getTimes = () => ({ secondsLeft: this.secondsLeft, watchedSeconds: this.timer.seconds.value })
-    this.analytics = new LiveViewSessionAnalytics(parts.analytics, camera, getTimes)
+    this.analytics = new LiveViewSessionAnalytics(services.analytics, camera, getTimes)
     this.#connectingTimeout = isReconnectStable
       ? new LiveViewConnectingTimeoutController(() => this.#reconnect())
       : undefined
@@ -159,7 +159,7 @@ export class LiveViewBloc {
   start(): void {
     if (this.#hasStarted) return
     this.#hasStarted = true
-    this.parts.poller.start()
+    this.services.poller.start()
     this.#stateMachine.start(this.camera.onDemandState ?? 'off')
   }
 
@@ -167,16 +167,16 @@ export class LiveViewBloc {
   stop(isAutoFinish = false): void {
     if (this.#isStopped) return
     this.#isStopped = true
-    this.parts.logger.log(`LiveViewBloc: stopStream(after5Minutes:${isAutoFinish})`)
+    this.services.logger.log(`LiveViewBloc: stopStream(after5Minutes:${isAutoFinish})`)
     this.timer.stop()
     this.#stateMachine.dispose()
     for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout, this.#renderingTimeout])
       watchdog?.dispose()
     for (const timer of this.#timers) clearTimeout(timer)
     clearTimeout(this.#answerTimer)
-    this.parts.connection.close()
+    this.services.connection.close()
     this.#connectionState.next('close')
-    this.parts.metrics.finish(this.timer.seconds.value)
+    this.services.metrics.finish(this.timer.seconds.value)
     void this.#sendStop(isAutoFinish)
   }
 
@@ -189,11 +189,11 @@ export class LiveViewBloc {
 
   /** Why the live view has ended, depending on the minutes that are left. Undefined if the camera never streamed. */
   async reasonByMinutes(): Promise<LiveViewEndReason | undefined> {
-    if (!this.parts.logger.videoRendered && this.timer.seconds.value === 0) return undefined
+    if (!this.services.logger.videoRendered && this.timer.seconds.value === 0) return undefined
     if (this.secondsLeft < 1) return 'outOfMinutes'
     // Only owners can buy minutes.
     if (this.camera.isForeign) return 'sessionOver'
-    const due = await this.parts.minutes.dueWarning(this.camera.id, 'after', this.secondsLeft)
+    const due = await this.services.minutes.dueWarning(this.camera.id, 'after', this.secondsLeft)
     if (!due) return 'sessionOver'
     return due === 'tenMinutes' ? 'left10minutes' : 'left5minutes'
   }
@@ -205,7 +205,7 @@ export class LiveViewBloc {
   }
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
-    const { liveViews, logger } = this.parts
+    const { liveViews, logger } = this.services
     // Only stop the camera if this live view may have started it. That's also possible if the response to the start
     // request hasn't arrived yet or was lost. If the server has refused the request, another user may be watching and
     // must not be interrupted.
@@ -225,13 +225,13 @@ export class LiveViewBloc {
   }
 
   #setRequestState(name: keyof RequestStats, state: 'progress' | 'success' | 'failed'): void {
-    this.parts.statistics.setRequestState({ [name]: state })
-    if (state !== 'progress') this.parts.metrics.recordRequest(name, state)
+    this.services.statistics.setRequestState({ [name]: state })
+    if (state !== 'progress') this.services.metrics.recordRequest(name, state)
   }
 
   #end(reason: LiveViewEndReason, isAutoFinish = false): void {
     if (this.#ended.value || this.#isStopped) return
-    this.parts.logger.log(`LiveViewBloc: ended: ${reason}`)
+    this.services.logger.log(`LiveViewBloc: ended: ${reason}`)
     this.stop(isAutoFinish)
     this.#ended.next(reason)
   }
@@ -246,7 +246,7 @@ export class LiveViewBloc {
   // Connecting
 
   async #connect(): Promise<void> {
-    const { connection, logger, picture } = this.parts
+    const { connection, logger, picture } = this.services
     this.#connectingSince ??= performance.now()
     const credentials = await this.#getCredentials()
     if (this.#isStopped) return
@@ -270,7 +270,7 @@ export class LiveViewBloc {
   }
 
   #getCredentials(): Promise<LiveViewCredentialsModel> {
-    const load = () => this.parts.cloud.send(getLiveViewCredentials(this.camera.id))
+    const load = () => this.services.cloud.send(getLiveViewCredentials(this.camera.id))
     const cached = this.#credentials ?? load()
     const current = cached.then(credentials => {
       const { expiresAt } = credentials
@@ -284,10 +284,10 @@ export class LiveViewBloc {
   }
 
   async #requestStart(): Promise<void> {
-    const obstacle = await this.parts.obstacle
+    const obstacle = await this.services.obstacle
     if (obstacle) return this.#end(obstacle)
     if (this.#start || this.#isStopped) return
-    const { logger, poller } = this.parts
+    const { logger, poller } = this.services
     logger.log('LiveViewBloc: make a /start request')
     this.#setRequestState('start', 'progress')
     const start = this.#startCamera()
@@ -308,7 +308,7 @@ export class LiveViewBloc {
 
   async #startCamera(): Promise<void> {
     try {
-      await this.parts.liveViews.start(this.camera.id)
+      await this.services.liveViews.start(this.camera.id)
     } catch (error) {
       // If the connection breaks, browsers may automatically send the request again. The server then refuses the second
       // request because the camera is busy, although the first request has just started it. In this case, the start was
@@ -316,12 +316,12 @@ export class LiveViewBloc {
       const isStartedByUs =
         AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
       if (!isStartedByUs) throw error
-      this.parts.liveViews.markStarted(this.camera.id)
+      this.services.liveViews.markStarted(this.camera.id)
     }
   }
 
   async #cameraState(): Promise<OnDemandState | undefined> {
-    const states = await this.parts.cloud.send(getCameraStates([this.camera.id])).catch(() => [])
+    const states = await this.services.cloud.send(getCameraStates([this.camera.id])).catch(() => [])
     return states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
   }
 
@@ -336,7 +336,7 @@ export class LiveViewBloc {
 
   #reconnect(): void {
     if (this.#isStopped) return
-    const { connection, logger, picture } = this.parts
+    const { connection, logger, picture } = this.services
     this.#reconnects++
     logger.log(`LiveViewBloc: reconnect (attempts: ${this.#reconnects})`)
     this.timer.pause()
@@ -352,7 +352,7 @@ export class LiveViewBloc {
 
   #reconnectLater(error: unknown): void {
     if (this.#isStopped) return
-    this.parts.logger.error('LiveViewBloc: failed to reconnect', error)
+    this.services.logger.error('LiveViewBloc: failed to reconnect', error)
     this.#timers.add(setTimeout(() => this.#reconnect(), reconnectPauseMs))
   }
 
@@ -361,7 +361,7 @@ export class LiveViewBloc {
     this.#reconnectTimeout.onState(state)
     this.#connectingTimeout?.onState(state)
     if (state === 'connected') {
-      this.#renderingTimeout.onConnected(this.parts.picture.isRendering)
+      this.#renderingTimeout.onConnected(this.services.picture.isRendering)
       this.#setConnection('active')
       this.timer.resume()
     }
@@ -381,7 +381,7 @@ export class LiveViewBloc {
 
   /** Logs statistics that explain why there is no picture, then reconnects. */
   async #onNoPicture(): Promise<void> {
-    const { connection, logger, picture } = this.parts
+    const { connection, logger, picture } = this.services
     // Until the user taps the video, the camera streams without being seen. That counts, since its minutes run.
     if (picture.state.value.isWaitingForTap) return this.#startCounting()
     try {
@@ -395,7 +395,7 @@ export class LiveViewBloc {
   // While the user watches the video
 
   #onPicture({ isRendering, isWaitingForTap }: LivePictureState): void {
-    const { metrics, logger } = this.parts
+    const { metrics, logger } = this.services
     metrics.recordRendering(isRendering)
     if (this.#isStopped) return
     if (!isRendering) {
@@ -412,7 +412,7 @@ export class LiveViewBloc {
 
   /** Starts counting the watched seconds, unless they are counted already. */
   #startCounting(): void {
-    const { logger, cloud } = this.parts
+    const { logger, cloud } = this.services
     if (this.timer.isActive || this.#isStopped) return
     const connectingMs = performance.now() - (this.#connectingSince ?? performance.now())
     logger.log(`LiveViewBloc: started counting after ${Math.round(connectingMs)} ms`)
@@ -431,10 +431,10 @@ export class LiveViewBloc {
     if (this.sessionSeconds > blockSeconds) this.continuePrompt.onSecond(seconds)
     if (seconds % statusEverySeconds !== 0) return
     try {
-      const { cameraStatuses } = await this.parts.statuses.getStatuses([this.camera.id])
+      const { cameraStatuses } = await this.services.statuses.getStatuses([this.camera.id])
       if (!this.#isStopped) this.#status.next(cameraStatuses[0])
     } catch (error) {
-      this.parts.logger.log(`LiveViewBloc: failed to load the camera's status: ${error}`)
+      this.services.logger.log(`LiveViewBloc: failed to load the camera's status: ${error}`)
     }
   }
 
@@ -442,22 +442,22 @@ export class LiveViewBloc {
 
   #onPolled(state: LiveViewStateModel): void {
     if (this.#isStopped) return
-    this.parts.metrics.recordState(state)
+    this.services.metrics.recordState(state)
     if (this.#connectingSince !== undefined && !this.#isAccepted) return
     if (state.onDemandState === 'streamFailed' && this.#isAccepted) {
-      this.analytics.cameraError(state.onDemandError, this.parts.picture.isRendering)
+      this.analytics.cameraError(state.onDemandError, this.services.picture.isRendering)
     }
     this.#stateMachine.onState(state)
   }
 
   #onCameraEvent(event: LiveViewLifecycleEvent, state: OnDemandState): void {
-    this.parts.logger.log(`LiveViewBloc: received ${event}`)
+    this.services.logger.log(`LiveViewBloc: received ${event}`)
     // Ignore other events until the server has accepted the start: they are about an earlier live view.
     if (event !== 'init' && !this.#isAccepted) return
     switch (event) {
       case 'init':
         this.#connect().catch(error => {
-          this.parts.logger.error('LiveViewBloc: can not start LiveView', error)
+          this.services.logger.error('LiveViewBloc: can not start LiveView', error)
           this.#end(AppFailure.from(error).deviceRefusal ? 'accessLost' : 'failed')
         })
         return
@@ -485,7 +485,7 @@ export class LiveViewBloc {
         this.#end('timeout')
         return
       case 'wrongState':
-        if (state === 'disconnect' && !this.parts.picture.isRendering) this.analytics.failed('Offline')
+        if (state === 'disconnect' && !this.services.picture.isRendering) this.analytics.failed('Offline')
         this.#end('failed')
         return
       case 'startingFailed':

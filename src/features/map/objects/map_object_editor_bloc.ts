@@ -280,13 +280,13 @@ export class MapObjectEditorBloc {
     stored?: UnsavedMarker,
   ): MarkerFormBloc {
     const storeNow = () => this.#storeNow()
-    const tools = {
+    const services = {
       cloud: this.services.cloud,
       markers: this.services.objects.markers,
       weather: this.services.weather,
       storeWork: storeNow,
     }
-    const form = new MarkerFormBloc(tools, marker, source, place)
+    const form = new MarkerFormBloc(services, marker, source, place)
     // Restore the marker's location before calling `#set`, which moves the map to the marker.
     if (stored) form.restore(stored)
     this.#set({ kind: 'markerForm', form, isMoving: false })

@@ -99,7 +99,7 @@ export class MarkerFormBloc {
   })
 
   constructor(
-    private readonly tools: MarkerFormDependencies,
+    private readonly services: MarkerFormDependencies,
     private readonly original: MarkerModel | undefined,
     source: MarkerPlacementMethod | undefined,
     place?: LocationCoordinates,
@@ -226,7 +226,7 @@ export class MarkerFormBloc {
       if (!file) continue
       this.#set({ sending: { photo: at + 1, of: pendingPhotos.length } })
       try {
-        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, savedMarker?.markerId), { signal })
+        const [image] = await this.services.cloud.send(uploadMarkerImage(file, savedMarker?.markerId), { signal })
         if (!image) throw new AppFailure('unreadable', 'The response to a photo upload is empty')
         this.change({ photos: this.draft.photos.map(photo => (photo.key === key ? { ...photo, image } : photo)) })
       } catch (error) {
@@ -245,13 +245,13 @@ export class MarkerFormBloc {
     const place = parseMarkerDraftCoordinates(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
     const marker = createMarkerFromDraft(sent, place, savedMarker)
-    const { markers } = this.tools
+    const { markers } = this.services
     const attempts = this.#attempts
     // Stores what is about to be sent. If the app is closed during the request, the next save can then check whether
     // the server has saved the marker.
     this.#attempts = [...attempts, marker]
     this.#set({})
-    await this.tools.storeWork?.()
+    await this.services.storeWork?.()
     const sending = savedMarker ? markers.update(marker, attempts, signal) : markers.create(marker, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
@@ -268,7 +268,7 @@ export class MarkerFormBloc {
     this.#baseDraft = createDraftFromSavedMarker(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ savedMarker: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
-    await this.tools.storeWork?.()
+    await this.services.storeWork?.()
     return { marker: saved, newPhotos: pendingPhotos.length, failedPhotos, isEverythingSaved }
   }
 
@@ -277,7 +277,7 @@ export class MarkerFormBloc {
    * Resolves when the save can be repeated.
    */
   async #mergeNewerVersion(savedMarker: MarkerModel, failure: AppFailure): Promise<undefined> {
-    const found = await this.tools.markers.findNewerVersion(savedMarker)
+    const found = await this.services.markers.findNewerVersion(savedMarker)
     if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
     const current = createDraftFromSavedMarker(found)
@@ -299,7 +299,7 @@ export class MarkerFormBloc {
   async delete(): Promise<void> {
     const { savedMarker } = this.#state.value
     if (!savedMarker) return
-    const deleting = this.tools.markers.delete(savedMarker, this.#attempts)
+    const deleting = this.services.markers.delete(savedMarker, this.#attempts)
     await deleting.catch(error =>
       handleMapObjectDeletionConflict(error, failure => this.#mergeNewerVersion(savedMarker, failure)),
     )
@@ -328,7 +328,7 @@ export class MarkerFormBloc {
     if (!getVisibleMarkerFormFields(draft).hasWeather || !place || moment === this.#weatherMoment) return
     const seconds = Math.trunc(instantOf(draft.observedAt) / 1000)
     try {
-      const conditions = await this.tools.weather.getConditions(seconds, place, signal)
+      const conditions = await this.services.weather.getConditions(seconds, place, signal)
       signal.throwIfAborted()
       this.#weatherMoment = moment
       this.change({ weather: createMarkerWeatherInfo(conditions) })
