@@ -52,7 +52,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
 
   readonly #online: BehaviorSubject<boolean>
   readonly #reconnects = new Subject<'afterInterruption' | 'afterOutage'>()
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /** Stops the current series of pings, for example after the first response. Undefined while no pings are sent. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
@@ -69,14 +69,14 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
     lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#online = new BehaviorSubject(network.isUp.value)
-    this.#opened.add(network.isUp.pipe(skip(1)).subscribe(isUp => this.#networkChanged(isUp)))
+    this.#disposables.add(network.isUp.pipe(skip(1)).subscribe(isUp => this.#networkChanged(isUp)))
     const returns = lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
     )
     // While the app was in the background, the pauses became long.
-    this.#opened.add(returns.subscribe(() => this.checkNow()))
-    this.#opened.add(() => this.#stopPinging())
+    this.#disposables.add(returns.subscribe(() => this.checkNow()))
+    this.#disposables.add(() => this.#stopPinging())
   }
 
   get online(): ObservableValue<boolean> {
@@ -166,7 +166,7 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #networkChanged(isUp: boolean): void {

@@ -24,7 +24,7 @@ interface Details {
  * Polls while the app is in the foreground. Never sends two requests at the same time, and continues after errors.
  */
 export class ForegroundPoller {
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #watchers = new BehaviorSubject(0)
   #lastPolledAt = Date.now()
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -35,9 +35,9 @@ export class ForegroundPoller {
     private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly details: Details,
   ) {
-    this.#opened.add(() => this.#stop())
+    this.#disposables.add(() => this.#stop())
     const triggers = merge(this.#watchers, ...[lifeCycle.state, ...details.triggers].map(trigger => trigger.pipe()))
-    this.#opened.add(triggers.subscribe(() => this.#schedule()))
+    this.#disposables.add(triggers.subscribe(() => this.#schedule()))
   }
 
   /** Marks the polled data as visible until the returned function is called. For pages that show the data. */
@@ -54,7 +54,7 @@ export class ForegroundPoller {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #isWatched(): boolean {
@@ -62,7 +62,7 @@ export class ForegroundPoller {
   }
 
   #schedule(): void {
-    const isVisible = this.lifeCycle.state.value === 'resumed' && !this.#opened.isClosed
+    const isVisible = this.lifeCycle.state.value === 'resumed' && !this.#disposables.isClosed
     const intervalMs = isVisible ? this.details.intervalMs(this.#isWatched) : undefined
     if (intervalMs === undefined) {
       this.#stop()

@@ -52,9 +52,9 @@ export function useNetworkImage(
       return
     }
     const key = cacheKey(source)
-    const opened = new DisposableResources()
+    const disposables = new DisposableResources()
     const show = (url: string, retries: number, isFresh: boolean) => {
-      opened.add(() => urls.release(key))
+      disposables.add(() => urls.release(key))
       const onBroken = () => {
         urls.forget(key)
         if (!isFresh) {
@@ -73,7 +73,7 @@ export function useNetworkImage(
     const load = async (retry: number) => {
       const abort = new AbortController()
       // Passing a reason avoids the default `DOMException`, which is slow to create.
-      opened.add(() => abort.abort('no longer shown'))
+      disposables.add(() => abort.abort('no longer shown'))
       try {
         const blob = await fetchNow(abort.signal)
         if (abort.signal.aborted) return
@@ -95,7 +95,7 @@ export function useNetworkImage(
     }
     const wait = (retry: number) => {
       const timer = setTimeout(() => void load(retry + 1), retryAfterMs)
-      opened.add(() => clearTimeout(timer))
+      disposables.add(() => clearTimeout(timer))
     }
 
     const loadAgainLater = (isConnectionLost: boolean) => {
@@ -103,7 +103,7 @@ export function useNetworkImage(
       // endlessly.
       const reconnected = connectivity.online.pipe(skip(1), filter(Boolean))
       const reasons = isConnectionLost ? merge(reconnected, loader.refreshes) : loader.refreshes
-      opened.add(reasons.pipe(take(1)).subscribe(() => void load(0)))
+      disposables.add(reasons.pipe(take(1)).subscribe(() => void load(0)))
     }
 
     const existingUrl = urls.attach(key)
@@ -112,7 +112,7 @@ export function useNetworkImage(
       setPicture(loading)
       void load(0)
     }
-    return () => opened.dispose()
+    return () => disposables.dispose()
   }, [source, loader, urls, connectivity])
 
   return picture

@@ -4,10 +4,10 @@ import { DependencyScope } from '../kernel/scope'
 import { startResourceLeakDetection } from './expect_no_leaks'
 
 class Bloc {
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }
 

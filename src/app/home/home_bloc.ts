@@ -20,7 +20,7 @@ const dependenciesOf = (get: DependencyGetter) => ({
 export class HomeBloc {
   static readonly provided = provideWhileSignedIn(get => new HomeBloc(dependenciesOf(get)))
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor({ flags, analytics, tokens, cameras, groups }: ReturnType<typeof dependenciesOf>) {
     const startedAt = performance.now()
@@ -42,10 +42,10 @@ export class HomeBloc {
         `UserId:  ${userId ?? null} | Number of devices linked to user: ${count} | Load Time: ${seconds} second(s)`,
       )
     }
-    this.#opened.add(firstList.subscribe(({ data }) => void logLoadTime(data?.cameras.length ?? 0)))
+    this.#disposables.add(firstList.subscribe(({ data }) => void logLoadTime(data?.cameras.length ?? 0)))
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 }

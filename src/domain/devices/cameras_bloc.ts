@@ -36,7 +36,7 @@ export class CamerasBloc {
 
   readonly #container = new BehaviorSubject<Loadable<GroupContainer>>({ status: 'loading' })
   readonly #selected = new BehaviorSubject<readonly number[]>([])
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   readonly #closed = new AbortController()
   /**
    * Updates the devices with their details. The devices themselves are in `container`, with the user's changes. Call
@@ -54,26 +54,26 @@ export class CamerasBloc {
   isFailureReported = false
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
-    this.#opened.add(() => this.#closed.abort())
-    this.#opened.add(this.request)
-    this.#opened.add(this.#records)
+    this.#disposables.add(() => this.#closed.abort())
+    this.#disposables.add(this.request)
+    this.#disposables.add(this.#records)
     const lists = [
       services.devices.cameras.records,
       services.devices.groups.records,
       this.#selected,
       this.request.changes,
     ] as const
-    this.#opened.add(combineLatest(lists).subscribe(() => this.#publish()))
-    this.#opened.add(
+    this.#disposables.add(combineLatest(lists).subscribe(() => this.#publish()))
+    this.#disposables.add(
       services.channel.addHandler({
         method: 'refreshCameras',
         handle: id => void (id === undefined ? this.request.refresh() : this.refreshItem(id)),
       }),
     )
     // Most notifications are about new photos, which the device cards show.
-    this.#opened.add(services.push.received.subscribe(() => this.request.outdate()))
+    this.#disposables.add(services.push.received.subscribe(() => this.request.outdate()))
     // Open pages then notice that a device was removed, or that the user has lost the right to it.
-    this.#opened.add(services.cloud.deviceRefusals.subscribe(() => void this.#records.load()))
+    this.#disposables.add(services.cloud.deviceRefusals.subscribe(() => void this.#records.load()))
   }
 
   /** The devices and groups for display. If loading fails, the previous data stays. */
@@ -129,7 +129,7 @@ export class CamerasBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   async #loadAll(signal: AbortSignal): Promise<void> {

@@ -28,7 +28,7 @@ export class DeviceSharingInvitationsBloc {
       ),
   )
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /**
    * IDs of the devices that somebody has offered to share with the user, according to the server's status events. An
    * ID is removed when the offer is accepted, refused or withdrawn.
@@ -48,9 +48,9 @@ export class DeviceSharingInvitationsBloc {
       distinctUntilChanged(),
       filter(status => status === 'ready'),
     )
-    this.#opened.add(loads.subscribe(() => void this.load()))
+    this.#disposables.add(loads.subscribe(() => void this.load()))
     this.#reported = new Set(sharedIn(statusEvents.eventsByDevice.value))
-    this.#opened.add(statusEvents.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
+    this.#disposables.add(statusEvents.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
   }
 
   get invites(): ObservableValue<readonly CameraModel[]> {
@@ -61,7 +61,8 @@ export class DeviceSharingInvitationsBloc {
   async load(): Promise<void> {
     const version = ++this.#version
     const invites = await this.sharing.getShareInvites().catch(() => undefined)
-    if (invites && version === this.#version && !this.#opened.isClosed) this.preferences.set(cachedInvites, invites)
+    if (invites && version === this.#version && !this.#disposables.isClosed)
+      this.preferences.set(cachedInvites, invites)
   }
 
   /** Resolves to whether the device was still offered. Rejects if the offer couldn't be accepted for another reason. */
@@ -85,7 +86,7 @@ export class DeviceSharingInvitationsBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   /** Whether the server no longer has the offer. False if the offers can't be loaded. */

@@ -71,15 +71,15 @@ export default function MapPage(_: PageProps<Argument>) {
   const handleHeatMapTaps = useHeatMapTaps()
 
   const open = (opened: MapController) => {
-    const resources = new DisposableResources()
+    const disposables = new DisposableResources()
     const unit = preferences.of(measurementUnit)
-    resources.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
-    resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
+    disposables.add(new MapAndPageStateSynchronizer(opened, bloc, location, heatMap, unit))
+    disposables.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
     handleLandTaps(opened)
-    resources.add(handleHeatMapTaps(opened))
+    disposables.add(handleHeatMapTaps(opened))
     setMap(opened)
     return () => {
-      resources.dispose()
+      disposables.dispose()
       setMap(undefined)
     }
   }

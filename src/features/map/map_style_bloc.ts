@@ -33,7 +33,7 @@ export class MapStyleBloc {
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
   /** Whether the user has a plan. Land information, contour lines and weather are only available with a plan. */
   readonly hasPlan: ObservableValue<boolean> = this.#hasPlan
-  readonly #subscriptions = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   /** Pass `ownStyle` for a page that has its own map style. The user's choice there isn't stored. */
   constructor(
@@ -56,7 +56,7 @@ export class MapStyleBloc {
       // some plans aren't loaded yet, so all layers stay.
       if (hasPlan === false) this.#update(removeMapLayersRequiringPlan(this.#layers.value))
     })
-    this.#subscriptions.add(plans)
+    this.#disposables.add(plans)
     const flags = gatekeeper.flags.subscribe(() => {
       const { value } = this.#layers
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
@@ -64,7 +64,7 @@ export class MapStyleBloc {
       if (value.style === 'monthlySatellite' && !isMonthlySatelliteMapAvailable(gatekeeper))
         this.#layers.next(updateStyleInMapLayers(value, 'satellite'))
     })
-    this.#subscriptions.add(flags)
+    this.#disposables.add(flags)
   }
 
   selectStyle(style: MapStyle): void {
@@ -94,7 +94,7 @@ export class MapStyleBloc {
   }
 
   dispose(): void {
-    this.#subscriptions.dispose()
+    this.#disposables.dispose()
   }
 }
 

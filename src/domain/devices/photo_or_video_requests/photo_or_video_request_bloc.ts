@@ -72,10 +72,10 @@ export class PhotoOrVideoRequestBloc {
 
   readonly #requestStates = new BehaviorSubject<ReadonlyMap<string, LocalPhotoOrVideoRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
-    this.#opened.add(
+    this.#disposables.add(
       services.devices.cameras.records.subscribe((records = []) => {
         for (const camera of records) this.#handleState(camera)
       }),
@@ -101,7 +101,7 @@ export class PhotoOrVideoRequestBloc {
     const mayBuy = outcome === 'videoLimitReached' && force === undefined
     if (mayBuy && (await this.services.automaticPurchases.isAllowedFor(id, camera)))
       outcome = await this.services.requests.requestOnDemand(id, type, true)
-    if (this.#opened.isClosed) return undefined
+    if (this.#disposables.isClosed) return undefined
     this.#setRequestState(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') {
       // The plan may have been paused on another phone.
@@ -123,7 +123,7 @@ export class PhotoOrVideoRequestBloc {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #handleState(camera: AppCameraModel): void {
@@ -149,7 +149,7 @@ export class PhotoOrVideoRequestBloc {
       // Only remove `timedOut`: by now, the user may have sent a new request, which has another state.
       if (this.#requestStates.value.get(id) === 'timedOut') this.#setRequestState(id, undefined)
     }, timeoutShownMs)
-    this.#opened.add(() => clearTimeout(timer))
+    this.#disposables.add(() => clearTimeout(timer))
     if (!this.#takePending(id)) return
     const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
     this.services.feedback.showMessage(reason(name), { type: 'error' })
@@ -157,7 +157,7 @@ export class PhotoOrVideoRequestBloc {
 
   async #showResult(id: string): Promise<void> {
     await this.services.cameras.refreshItem(id)
-    if (this.#opened.isClosed) return
+    if (this.#disposables.isClosed) return
     this.services.gallery.expire()
     void this.services.statusEvents.request.reload()
     const camera = this.services.devices.cameras.find(id)

@@ -55,7 +55,7 @@ export class DeviceChangeQueue {
 
   readonly #pending = new BehaviorSubject<readonly QueuedDeviceChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /**
    * Resolves when the last queued task has ended. Changes are sent one after the other, since a later change may
    * concern the same settings.
@@ -74,13 +74,15 @@ export class DeviceChangeQueue {
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
     this.#lastTurn = this.#restore()
-    this.#opened.add(this.#retries)
-    this.#opened.add(services.connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())))
+    this.#disposables.add(this.#retries)
+    this.#disposables.add(
+      services.connection.online.subscribe(isOnline => void (isOnline && this.#sendBackgroundChanges())),
+    )
     const returns = services.lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
     )
-    this.#opened.add(returns.subscribe(() => this.#retryNow()))
+    this.#disposables.add(returns.subscribe(() => this.#retryNow()))
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
@@ -102,7 +104,7 @@ export class DeviceChangeQueue {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #inBackground(): readonly QueuedDeviceChange[] {
@@ -198,7 +200,7 @@ export class DeviceChangeQueue {
   async #settle(change: QueuedDeviceChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
-      if (names.length > 0 && !this.#opened.isClosed)
+      if (names.length > 0 && !this.#disposables.isClosed)
         this.services.feedback.showMessage(texts.notSaved(names), { type: 'error' })
     }
     try {
@@ -263,7 +265,7 @@ export class DeviceChangeQueue {
     const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
     void this.#store(waiting)
-    if (!this.#opened.isClosed) this.#retries.start()
+    if (!this.#disposables.isClosed) this.#retries.start()
     return { refused: [], isWaiting: true }
   }
 

@@ -16,13 +16,13 @@ export class DeviceDetailsChangeQueue {
     get => new DeviceDetailsChangeQueue(get(DeviceChangeQueue), get(DeviceDetailsChangeUseCase)),
   )
 
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly queue: DeviceChangeQueue,
     private readonly details: Pick<DeviceDetailsChangeUseCase, 'getShown' | 'setOverrides'>,
   ) {
-    this.#opened.add(queue.pending.subscribe(() => this.#overrideDetails()))
+    this.#disposables.add(queue.pending.subscribe(() => this.#overrideDetails()))
   }
 
   /** Changes a device's details. Resolves and rejects like `SettingsChangeQueue.save`. */
@@ -56,7 +56,7 @@ export class DeviceDetailsChangeQueue {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   get #pending(): readonly QueuedDeviceChange<DetailsChange>[] {

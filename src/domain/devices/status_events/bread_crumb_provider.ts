@@ -76,7 +76,7 @@ export class BreadCrumbProvider {
   static readonly provided = provideWhileSignedIn(get => new BreadCrumbProvider(dependenciesOf(get)))
 
   readonly #events: BehaviorSubject<StatusEventsByDeviceId>
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
   /** Updates the events. If it fails, they stay as they are. */
   readonly request = new ServerData<void>(signal => this.#load(signal), {
     onError: failure => AppLogger.d(`Failed to update bread crumbs ${failure}`),
@@ -86,9 +86,9 @@ export class BreadCrumbProvider {
     const { preferences, listed, lifeCycle, channel, push } = services
     const stored = preferences.of(storedEvents)
     this.#events = new BehaviorSubject(toEvents(stored.value))
-    this.#opened.add(this.request)
-    this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
-    this.#opened.add(
+    this.#disposables.add(this.request)
+    this.#disposables.add(stored.subscribe(value => this.#events.next(toEvents(value))))
+    this.#disposables.add(
       listed.pipe(distinctUntilChanged((previous, ids) => isDeepEqual(previous, ids))).subscribe(ids => {
         if (!ids) return
         this.#retainDevices(ids)
@@ -96,13 +96,13 @@ export class BreadCrumbProvider {
       }),
     )
     const nativeCalls = new Subject<void>()
-    this.#opened.add(channel.addHandler({ method: 'breadCrumb', handle: () => nativeCalls.next() }))
+    this.#disposables.add(channel.addHandler({ method: 'breadCrumb', handle: () => nativeCalls.next() }))
     const whenInForeground = () =>
       lifeCycle.state.pipe(
         filter(state => state === 'resumed'),
         take(1),
       )
-    this.#opened.add(
+    this.#disposables.add(
       merge(nativeCalls, push.received)
         .pipe(
           switchMap(whenInForeground),
@@ -144,7 +144,7 @@ export class BreadCrumbProvider {
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   #retainDevices(ids: readonly string[]): void {

@@ -26,7 +26,7 @@ export class LocalCamerasUseCase {
    * devices.
    */
   readonly restored: Promise<void>
-  readonly #opened = new DisposableResources()
+  readonly #disposables = new DisposableResources()
 
   constructor(cameras: CamerasDbProvider, groups: GroupsDbProvider) {
     this.cameras = new OptimisticList(cameras.keyOf, isDeepEqual)
@@ -39,7 +39,7 @@ export class LocalCamerasUseCase {
 
   /** Stops caching: a response that arrives after signing out must not become the next user's data. */
   dispose(): void {
-    this.#opened.dispose()
+    this.#disposables.dispose()
   }
 
   async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedListDbProvider<T>): Promise<void> {
@@ -54,13 +54,13 @@ export class LocalCamerasUseCase {
       isWriting = true
       // Let the app render first: on an old phone, writing sixty records takes as long as rendering them.
       await yieldToMainThread()
-      while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
+      while (list.records.value && list.records.value !== written && !this.#disposables.isClosed) {
         const current = list.records.value
         await box.follow(written, current)
         written = current
       }
       isWriting = false
     }
-    this.#opened.add(list.records.subscribe(() => void (isWriting || write())))
+    this.#disposables.add(list.records.subscribe(() => void (isWriting || write())))
   }
 }

@@ -70,9 +70,9 @@ export class DeviceCodeScanBloc {
 
   /** Starts scanning. Returns a function that stops it. */
   startScanning(video: HTMLVideoElement): () => void {
-    const opened = new DisposableResources()
-    const start = () => void this.#start(video, opened)
-    opened.add(
+    const disposables = new DisposableResources()
+    const start = () => void this.#start(video, disposables)
+    disposables.add(
       this.lifeCycle.state.subscribe(state => {
         if (state === 'resumed') start()
         else this.#stop()
@@ -80,9 +80,9 @@ export class DeviceCodeScanBloc {
     )
     // Also start when the user allows access to the camera in the phone's settings. If the user allows it in the
     // permission prompt instead, the camera is already starting.
-    opened.add(watchPhoneCameraPermissionGrant(() => this.#state.value.camera !== 'starting' && start()))
-    opened.add(() => this.#stop())
-    return () => opened.dispose()
+    disposables.add(watchPhoneCameraPermissionGrant(() => this.#state.value.camera !== 'starting' && start()))
+    disposables.add(() => this.#stop())
+    return () => disposables.dispose()
   }
 
   /**
