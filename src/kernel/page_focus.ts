@@ -45,7 +45,7 @@ export function usePageFocusManagement(
     }
   }, [layer, isOnTop])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the pages of a shell replace one another in the same layer.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pages in a layout replace one another in the same layer.
   useEffect(() => {
     const view = layer.current
     if (!isOnTop || isLoading || !view) return

@@ -70,7 +70,7 @@ export class PageStackEntry {
       const [page, outer] = await Promise.all([markAsUrgent(this.#load()), this.outer])
       if (this.#isClosed) return
       const scope =
-        page.registerPageDependencies || this.route.kind === 'shell'
+        page.registerPageDependencies || this.route.kind === 'layout'
           ? this.#makeScope(page.registerPageDependencies, outer)
           : outer
       this.#resolveScope(scope)
@@ -93,7 +93,7 @@ export class PageStackEntry {
     registerPageDependencies: AnyPageModule['registerPageDependencies'],
     outer: DependencyScope,
   ): DependencyScope {
-    this.#ownScope = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
+    this.#ownScope = new DependencyScope(this.path, outer, this.route.kind === 'layout' ? 'home' : 'page')
     registerPageDependencies?.(this.#ownScope, this.argument)
     return this.#ownScope
   }

@@ -19,7 +19,7 @@ interface PageModule<Argument, Result> {
 
 /** A layout that stays while the page inside it changes, such as the home with its tabs. It has a scope of its own. */
 export interface LayoutRoute {
-  readonly kind: 'shell'
+  readonly kind: 'layout'
   readonly path: string
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
@@ -32,7 +32,7 @@ export interface RouteDefinitionOptions {
   /** Whether the page below stays visible, for example behind a banner. */
   readonly isTransparent?: boolean
   /** Path of the layout around the page, such as the home with its tabs. Ignored if the page covers another page. */
-  readonly shellPath?: string
+  readonly layoutPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
   readonly flow?: MultiPageFlow
 }
@@ -65,7 +65,7 @@ export function preloadPage({ load }: { readonly load: () => Promise<unknown> })
 }
 
 export function defineLayoutRoute(path: string, load: LayoutRoute['load']): LayoutRoute {
-  return { kind: 'shell', path, load: once(load) }
+  return { kind: 'layout', path, load: once(load) }
 }
 
 /**

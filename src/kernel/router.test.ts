@@ -13,8 +13,8 @@ const home = defineLayoutRoute('/home', async () => ({
   default: Page,
   registerPageDependencies: scope => scope.bind(Notes, () => new Notes()),
 }))
-const listRoute = defineRoute('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
-const otherTabRoute = defineRoute('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
+const listRoute = defineRoute('/home/list/', async () => ({ default: Page }), { layoutPath: '/home' })
+const otherTabRoute = defineRoute('/home/other', async () => ({ default: Page }), { layoutPath: '/home' })
 const editRoute = defineRoute<{ name: string }, string>('./edit', async () => ({
   default: Page,
   registerPageDependencies: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
@@ -87,7 +87,7 @@ describe('Router', () => {
     expect(notes?.dispose).toHaveBeenCalledOnce()
   })
 
-  it('keeps the shell’s scope while its pages change, and disposes it with the last one', async () => {
+  it('keeps the layout’s scope while its pages change, and disposes it with the last one', async () => {
     const kept = (await topScope())?.get(Notes)
     const waiting = router.push(confirmRoute)
     router.navigate(otherTabRoute)

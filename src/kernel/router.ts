@@ -25,14 +25,13 @@ export class Router {
   constructor(
     root: DependencyScope,
     private readonly backButton: BackButtonHandlerStack,
-    private readonly shells: readonly LayoutRoute[] = [],
+    private readonly layouts: readonly LayoutRoute[] = [],
   ) {
     this.#rootScope = Promise.resolve(root)
   }
 
   /**
-   * The open pages, bottom first. The first entry can be a shell: a layout around pages, such as the home page with
-   * its tabs.
+   * The open pages, bottom first. The first entry can be a layout around pages, such as the home page with its tabs.
    */
   get pages(): ObservableValue<readonly PageStackEntry[]> {
     return this.#pages
@@ -72,18 +71,15 @@ export class Router {
    */
   replace<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
-    const below = top && this.isLowest(top) ? this.#openShellOf(route) : this.#pages.value.slice(0, -1)
+    const below = top && this.isLowest(top) ? this.#openLayoutOf(route) : this.#pages.value.slice(0, -1)
     const opened = this.#open(route, args[0], below, top?.resolveResult ?? ignore, top)
     this.#show([...below, ...opened])
   }
 
-  /**
-   * Closes all pages and opens this one. If the new page belongs to the open shell, the shell stays open. A shell is
-   * a layout around pages, such as the home page with its tabs.
-   */
+  /** Closes all pages and opens this one. If the new page belongs to the open layout, the layout stays open. */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...args: ArgumentParameters<NoInfer<Argument>>): void {
     const previous = this.#pages.value
-    const kept = this.#openShellOf(route)
+    const kept = this.#openLayoutOf(route)
     const opened = this.#open(route, args[0], kept, ignore)
     this.#show([...kept, ...opened])
     for (const page of previous.toReversed()) if (!kept.includes(page)) page.resolveResult(page.finished?.result)
@@ -142,14 +138,14 @@ export class Router {
     return this.#pages.value.find(page => page.flow?.flow === flow)
   }
 
-  #shellOf({ shellPath }: RouteDefinitionOptions): LayoutRoute | undefined {
-    return this.shells.find(({ path }) => path === shellPath)
+  #layoutOf({ layoutPath }: RouteDefinitionOptions): LayoutRoute | undefined {
+    return this.layouts.find(({ path }) => path === layoutPath)
   }
 
-  /** Returns the open shell if the route belongs to it. Otherwise, the shell closes, and the result is empty. */
-  #openShellOf(route: RouteDefinitionOptions): readonly PageStackEntry[] {
-    const shell = this.#shellOf(route)
-    return this.#pages.value.slice(0, 1).filter(lowest => lowest.route === shell)
+  /** Returns the open layout if the route belongs to it. Otherwise, the layout closes, and the result is empty. */
+  #openLayoutOf(route: RouteDefinitionOptions): readonly PageStackEntry[] {
+    const layout = this.#layoutOf(route)
+    return this.#pages.value.slice(0, 1).filter(lowest => lowest.route === layout)
   }
 
   get #canPop(): boolean {
@@ -164,8 +160,8 @@ export class Router {
     replaced?: PageStackEntry,
   ) {
     const opened: PageStackEntry[] = []
-    const shell = below.length === 0 ? this.#shellOf(route) : undefined
-    if (shell) opened.push(new PageStackEntry(shell.path, shell, undefined, this.#rootScope, ignore))
+    const layout = below.length === 0 ? this.#layoutOf(route) : undefined
+    if (layout) opened.push(new PageStackEntry(layout.path, layout, undefined, this.#rootScope, ignore))
     const pageBelow = opened[0] ?? below.at(-1)
     const path = resolveRelativeRoutePath(route.path, replaced?.path ?? pageBelow?.path ?? '/')
     const surroundingScope = pageBelow?.scope ?? this.#rootScope

@@ -31,8 +31,8 @@ export function RouterView(props: RouterViewProps): ReactNode {
   )
 
   const [bottom, ...others] = pages
-  const pageInShell = bottom?.route.kind === 'shell' ? others[0] : undefined
-  const layers = bottom && pageInShell ? [bottom, ...others.slice(1)] : pages
+  const pageInLayout = bottom?.route.kind === 'layout' ? others[0] : undefined
+  const layers = bottom && pageInLayout ? [bottom, ...others.slice(1)] : pages
   const lowestVisible = layers.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
   const top = layers.length - 1
   // The page below only becomes inert when the new page has slid in, to avoid a style recalculation during the
@@ -42,14 +42,14 @@ export function RouterView(props: RouterViewProps): ReactNode {
     <Activity key={page.id} mode={index < lowestVisible ? 'hidden' : 'visible'}>
       <Layer
         page={page}
-        shown={page === bottom && pageInShell ? pageInShell : page}
+        shown={page === bottom && pageInLayout ? pageInLayout : page}
         isOnTop={index === top}
         isInert={index < lowestInteractive}
         hasArrived={arrived.has(page)}
         onArrival={onArrival}
       >
-        <PageHost page={page} inside={page === bottom ? pageInShell : undefined} {...props}>
-          {page === bottom && pageInShell && <PageHost key={pageInShell.id} page={pageInShell} {...props} />}
+        <PageHost page={page} inside={page === bottom ? pageInLayout : undefined} {...props}>
+          {page === bottom && pageInLayout && <PageHost key={pageInLayout.id} page={pageInLayout} {...props} />}
         </PageHost>
       </Layer>
     </Activity>
@@ -58,10 +58,7 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: PageStackEntry
-  /**
-   * The page that the user sees: `page` itself or, if that is a shell (a layout around other pages), the page inside
-   * it.
-   */
+  /** The page that the user sees: `page` itself or, if that is a layout around other pages, the page inside it. */
   readonly shown: PageStackEntry
   readonly isOnTop: boolean
   readonly isInert: boolean

@@ -2,7 +2,7 @@ import { defineRoute } from '../../kernel/route'
 
 export const accountRoute = defineRoute('/home/account', () => import('./account_page'), {
   enter: 'none',
-  shellPath: '/home',
+  layoutPath: '/home',
 })
 
 export const personalInfoRoute = defineRoute('/personal_info', () => import('./personal_info_page'))

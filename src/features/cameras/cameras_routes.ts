@@ -11,7 +11,7 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   () => import('./cameras_page'),
   {
     enter: 'none',
-    shellPath: '/home',
+    layoutPath: '/home',
   },
 )
 

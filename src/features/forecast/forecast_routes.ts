@@ -3,7 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => import('./deer_movement_forecast_page'), {
   enter: 'none',
-  shellPath: '/home',
+  layoutPath: '/home',
 })
 
 export interface CameraLocationSetupArgs {

@@ -9,7 +9,7 @@ export interface GalleryPageArgs {
 
 export const galleryRoute = defineRoute<GalleryPageArgs | undefined>('/home/gallery/', () => import('./gallery_page'), {
   enter: 'none',
-  shellPath: '/home',
+  layoutPath: '/home',
 })
 
 export interface TrashPageArgs {

@@ -10,7 +10,7 @@ export const mapRoute = defineRoute<{ readonly cameraId: string } | undefined>(
   () => import('./map_page'),
   {
     enter: 'none',
-    shellPath: '/home',
+    layoutPath: '/home',
   },
 )
 

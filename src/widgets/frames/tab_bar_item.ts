@@ -7,7 +7,7 @@ export const tabBarItemOrder = ['cameras', 'gallery', 'map', 'forecast', 'accoun
 
 /**
  * Tab of the home page. Defined as `tabBarItem` in the feature's `tab_bar_item.ts`, where the home page finds it.
- * The route of the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
+ * The route of the tab's page needs `layoutPath: '/home'`, so that it opens within the home page.
  */
 export interface TabBarItem {
   readonly place: (typeof tabBarItemOrder)[number]
