@@ -21,7 +21,7 @@ export class ReliableApiCallSender {
   readonly #latest = new Map<string, Promise<unknown>>()
   readonly #closing = new Subject<void>()
 
-  constructor(private readonly line: ServerConnectionMonitor) {}
+  constructor(private readonly connection: ServerConnectionMonitor) {}
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     const { ifOutcomeUnknown } = apiCall
@@ -104,7 +104,7 @@ export class ReliableApiCallSender {
     ask: ApiCallSender,
     signal: AbortSignal,
   ): Promise<T> {
-    const hadNetwork = this.line.hasNetwork
+    const hadNetwork = this.connection.hasNetwork
     try {
       return await ask(apiCall)
     } catch (error) {
@@ -119,7 +119,7 @@ export class ReliableApiCallSender {
    * errors mean that it was already applied.
    */
   async #repeat<T>(apiCall: ApiCall<T>, send: () => Promise<T>, signal: AbortSignal): Promise<T> {
-    const hadNetwork = this.line.hasNetwork
+    const hadNetwork = this.connection.hasNetwork
     let last: AppFailure
     try {
       return await send()
@@ -179,10 +179,13 @@ export class ReliableApiCallSender {
     let hasReconnected = false
     for (const pauseMs of pausesMs) {
       // Wait for the connection only once: if the request fails again after that, the connection isn't the problem.
-      if (this.line.online.value || hasReconnected) {
+      if (this.connection.online.value || hasReconnected) {
         await waitMilliseconds(pauseMs, end)
       } else {
-        await Promise.race([ended, firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })])
+        await Promise.race([
+          ended,
+          firstValueFrom(this.connection.online.pipe(filter(Boolean)), { defaultValue: false }),
+        ])
         hasReconnected = true
       }
       if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the change any more')

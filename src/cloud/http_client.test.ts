@@ -105,8 +105,14 @@ describe('a request', () => {
 
 it('repeats a read request when a lost connection is back, but waits for uploads, and some seconds for changes', async () => {
   const online = new BehaviorSubject(true)
-  const line = { online, lostRequests: false, hasNetwork: true, reportSlowResponse: () => {}, reportData: () => {} }
-  const thinCloud = new CloudProvider([], [], line)
+  const connection = {
+    online,
+    lostRequests: false,
+    hasNetwork: true,
+    reportSlowResponse: () => {},
+    reportData: () => {},
+  }
+  const thinCloud = new CloudProvider([], [], connection)
   const answers: (() => void)[] = []
   fetchMock.mockImplementation((_, { signal } = {}) => {
     return new Promise((resolve, reject) => {
@@ -125,7 +131,7 @@ it('repeats a read request when a lost connection is back, but waits for uploads
   comeBack()
   await new Promise(resolve => setTimeout(resolve))
   expect(answers).toHaveLength(3)
-  line.lostRequests = true
+  connection.lostRequests = true
   comeBack()
   await vi.waitFor(() => expect(answers).toHaveLength(4))
   for (const answer of answers) answer()

@@ -49,7 +49,7 @@ export class HttpClient {
 
   constructor(
     private readonly baseUrl: () => string,
-    private readonly line?: ServerConnectionMonitor,
+    private readonly connection?: ServerConnectionMonitor,
   ) {}
 
   async send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
@@ -60,7 +60,7 @@ export class HttpClient {
   /** Sends a complete request, for example to repeat it with a new access token. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
-      const response = (await this.#getResponseFromHooks(request)) ?? (await fetchResponse(request, this.line))
+      const response = (await this.#getResponseFromHooks(request)) ?? (await fetchResponse(request, this.connection))
       request.signal?.throwIfAborted()
       if (!isSuccessful(response)) {
         const failure = refusal(request, response)
@@ -120,7 +120,10 @@ function appendQuery(url: URL, key: string, value: QueryParameterValue): void {
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchResponse(request: CloudRequest, line: ServerConnectionMonitor | undefined): Promise<CloudResponse> {
+async function fetchResponse(
+  request: CloudRequest,
+  connection: ServerConnectionMonitor | undefined,
+): Promise<CloudResponse> {
   const { method, url, headers, body, idleTimeoutMs, isReadOnly, keepalive = false, signal } = request
   const isUpload = body instanceof FormData
   const encoded = body === undefined || isUpload ? body : JSON.stringify(body)
@@ -139,7 +142,7 @@ async function fetchResponse(request: CloudRequest, line: ServerConnectionMonito
     isReadOnly,
     isUpload,
     idleTimeoutMs,
-    line,
+    connection,
     signal,
   })
 }

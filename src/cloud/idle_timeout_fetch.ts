@@ -29,7 +29,7 @@ interface FetchOptions {
    */
   readonly isUpload?: boolean
   readonly idleTimeoutMs?: number | undefined
-  readonly line?: ServerConnectionMonitor | undefined
+  readonly connection?: ServerConnectionMonitor | undefined
   readonly signal?: AbortSignal | undefined
 }
 
@@ -43,10 +43,10 @@ export async function fetchWithIdleTimeout<T>(
   url: string | URL,
   init: RequestInit,
   read: (response: Response) => Promise<T>,
-  { about, idleTimeoutMs = defaultIdleTimeoutMs, line, signal, ...kind }: FetchOptions,
+  { about, idleTimeoutMs = defaultIdleTimeoutMs, connection, signal, ...kind }: FetchOptions,
 ): Promise<T> {
   for (;;) {
-    const watcher = new IdleWatcher(idleTimeoutMs, line, kind)
+    const watcher = new IdleWatcher(idleTimeoutMs, connection, kind)
     try {
       const any = signal ? AbortSignal.any([signal, watcher.signal]) : watcher.signal
       const response = await fetch(url, { ...init, signal: any })
@@ -78,14 +78,14 @@ class IdleWatcher {
 
   constructor(
     private readonly silenceMs: number,
-    private readonly line: ServerConnectionMonitor | undefined,
+    private readonly connection: ServerConnectionMonitor | undefined,
     { isReadOnly, isUpload = false }: Pick<FetchOptions, 'isReadOnly' | 'isUpload'>,
   ) {
     this.#restartTimer()
-    if (!isUpload) this.#slowTimer = setTimeout(() => line?.reportSlowResponse(), slowAfterMs)
-    this.#subscription = line?.online.subscribe(isOnline => {
-      if (!isOnline) this.#hasData &&= isUpload && line.hasNetwork
-      else if (!this.#hasData && line.lostRequests) this.#abortAsLost(isReadOnly ? 0 : slowAfterMs)
+    if (!isUpload) this.#slowTimer = setTimeout(() => connection?.reportSlowResponse(), slowAfterMs)
+    this.#subscription = connection?.online.subscribe(isOnline => {
+      if (!isOnline) this.#hasData &&= isUpload && connection.hasNetwork
+      else if (!this.#hasData && connection.lostRequests) this.#abortAsLost(isReadOnly ? 0 : slowAfterMs)
     })
   }
 
@@ -123,7 +123,7 @@ class IdleWatcher {
 
   #onData(): void {
     this.#hasData = true
-    this.line?.reportData()
+    this.connection?.reportData()
     clearTimeout(this.#slowTimer)
     this.#restartTimer()
   }

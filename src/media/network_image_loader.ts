@@ -37,7 +37,7 @@ export class NetworkImageLoader {
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly cache: PictureCache,
-    private readonly line?: ServerConnectionMonitor,
+    private readonly connection?: ServerConnectionMonitor,
   ) {}
 
   /**
@@ -140,7 +140,7 @@ export class NetworkImageLoader {
     return fetchWithIdleTimeout(url, { headers, cache: 'no-store' }, readPicture, {
       about: 'A picture',
       isReadOnly: true,
-      line: this.line,
+      connection: this.connection,
       signal,
     })
   }

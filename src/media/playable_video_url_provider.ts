@@ -38,7 +38,7 @@ export class PlayableVideoUrlProvider {
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly worker: ServiceWorkerRegistrar,
-    private readonly line?: ServerConnectionMonitor,
+    private readonly connection?: ServerConnectionMonitor,
   ) {}
 
   dispose(): void {
@@ -135,7 +135,7 @@ export class PlayableVideoUrlProvider {
     return fetchWithIdleTimeout(source, { headers }, read, {
       about: 'A video',
       isReadOnly: true,
-      line: this.line,
+      connection: this.connection,
       signal,
     })
   }

@@ -18,7 +18,7 @@ const withLiveView = subscribedTo(1, {
   basicPlan: { id: 1, name: 'A', displayName: 'A', features: [{ featureId: 2, name: 'LiveView', price: 5 }] },
   featureExtensionSubscription: [2],
 })
-const lost = new AppFailure('unreachable', 'the line broke')
+const lost = new AppFailure('unreachable', 'the connection broke')
 
 function setUp(durableStore = new InMemoryDurableStore(), user = '1') {
   const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)

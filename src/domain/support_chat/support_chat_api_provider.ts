@@ -22,11 +22,11 @@ export class SupportChatApiProvider {
   readonly #changes: ReliableApiCallSender
 
   constructor(
-    connectionMonitor: ServerConnectionMonitor,
+    connection: ServerConnectionMonitor,
     private readonly session: Pick<SessionTokenUseCase, 'accessToken' | 'renew'>,
   ) {
-    this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, connectionMonitor)
-    this.#changes = new ReliableApiCallSender(connectionMonitor)
+    this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, connection)
+    this.#changes = new ReliableApiCallSender(connection)
   }
 
   readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {
