@@ -319,9 +319,9 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   ],
   'a redeemed promo code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), getPlan],
   'a paid bill': [
-    async ({ debts }) => {
-      const { data: debt } = await debts.debt.load()
-      const result = debt?.card && (await debts.pay(debt.amount, debt.card))
+    async ({ unpaidBills }) => {
+      const { data: debt } = await unpaidBills.debt.load()
+      const result = debt?.card && (await unpaidBills.pay(debt.amount, debt.card))
       if (result !== 'paid') throw new Error(`The bill wasn’t paid: ${result}`)
     },
     checkPaymentStatus,
@@ -447,7 +447,7 @@ async function startPhone(local: Cloud) {
     files,
     trash: new TrashUseCase(cloud, files),
     feeders: new FeederProgramUseCase(cloud, preferences),
-    debts: new UnpaidBillsUseCase(
+    unpaidBills: new UnpaidBillsUseCase(
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
       { request: new ServerData(async () => {}) },

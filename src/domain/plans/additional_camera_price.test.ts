@@ -3,7 +3,7 @@ import { buildPlanCardModel } from '../../models/plans/plan_card'
 import { createPlan, createPlanPrice, createSubscription } from '../../testing/test_plans'
 import {
   cameraTierFor,
-  getCameraCountForDiscount,
+  getDiscountedCameraPosition,
   getMultiDevicePriceTiers,
   getNextCameraPrice,
 } from './additional_camera_price'
@@ -43,7 +43,7 @@ it.each([
       [4, undefined],
     ])
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
-    expect(getCameraCountForDiscount(card)).toBe(place)
+    expect(getDiscountedCameraPosition(card)).toBe(place)
   }
 })
 
@@ -52,7 +52,7 @@ it('derives the position from the price if only one position has it', () => {
   const positions = [15, 12.5, 11].map(amount => {
     const plan = createPlan(1, [createPlanPrice(1, amount, { tiers })])
     const card = buildPlanCardModel(plan, 'SCOUT', 1, { cameraTier: 1 })
-    return card && getCameraCountForDiscount(card)
+    return card && getDiscountedCameraPosition(card)
   })
   expect(positions).toEqual([undefined, 2, undefined])
 })

@@ -67,7 +67,7 @@ export function getMultiDevicePriceTiers(card: PlanCardModel): readonly PriceTie
  * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
  * device costs less than the first camera, or if its position is unknown and several positions have this price.
  */
-export function getCameraCountForDiscount(card: PlanCardModel): number | undefined {
+export function getDiscountedCameraPosition(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const firstCameraPrice = sortedTiers(card)[0]?.price ?? price
   if (price >= firstCameraPrice || isSameMoney(price, firstCameraPrice)) return undefined

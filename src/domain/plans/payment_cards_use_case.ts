@@ -55,6 +55,6 @@ export class CardsUseCase {
   }
 }
 
-/** The card that is charged for debts and for the next bill. */
+/** The card that is charged for unpaid bills and for the next one. */
 export const getDefaultPaymentCard = (cards: readonly CardModel[]): CardModel | undefined =>
   cards.find(({ isDefault }) => isDefault) ?? cards[0]

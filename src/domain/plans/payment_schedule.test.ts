@@ -6,12 +6,12 @@ import { getScheduledPayments } from './payment_schedule'
 import { createPlanReceiptWithAddedLiveView, type ReceiptData } from './receipt'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
-const startDate = day('2026-01-31')
+const nextChargeDate = day('2026-01-31')
 
 function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptData>, includesLiveView = false) {
   const liveView = { featureId: 2, name: 'LiveView', price: 5 }
   const card = { duration, price: duration === 'annual' ? 96 : 8, liveView, entry: {}, plan: {} } as PlanCardModel
-  const input = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
+  const input = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, nextChargeDate }
   return getScheduledPayments(input).map(({ type, date, amount, isDeduction }) => [
     type,
     date.toString(),

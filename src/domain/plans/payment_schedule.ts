@@ -26,8 +26,7 @@ interface ScheduleInput {
   readonly receipt: ReceiptData
   readonly card: PlanCardModel
   readonly includesLiveView: boolean
-  /** The next date on which the payment card is charged. */
-  readonly startDate: Temporal.PlainDate
+  readonly nextChargeDate: Temporal.PlainDate
 }
 
 /**
@@ -43,16 +42,16 @@ const addPeriod = (day: Temporal.PlainDate, span: { years?: number; months?: num
 const isAfter = (one: Temporal.PlainDate, other: Temporal.PlainDate) => Temporal.PlainDate.compare(one, other) > 0
 
 function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
-  const { receipt, card, includesLiveView, startDate } = input
+  const { receipt, card, includesLiveView, nextChargeDate } = input
   const { promoCode, scheduledFee = 0, scheduledFeeDate, nextBillingDate, nextBillingAmount } = receipt
   const { planBillingDate = nextBillingDate, planBillingAmount } = receipt
   const isAnnual = card.duration === 'annual'
   const hasPromotionDates = promoCode !== undefined && scheduledFeeDate !== undefined
-  const liveViewDay = receipt.featureNextTransactionDate ?? startDate
+  const liveViewDay = receipt.featureNextTransactionDate ?? nextChargeDate
   const catalogLiveViewPrice = card.liveView ? getPlanFeaturePrice(card.liveView) : 0
   const liveViewPrice = includesLiveView ? (receipt.liveViewPrice ?? catalogLiveViewPrice) : 0
   const nextPlanDate = scheduledFeeDate && firstRegularDateAfter(scheduledFeeDate, input)
-  const date = nextPlanDate ?? planBillingDate ?? (isAnnual ? addPeriod(startDate, { years: 1 }) : startDate)
+  const date = nextPlanDate ?? planBillingDate ?? (isAnnual ? addPeriod(nextChargeDate, { years: 1 }) : nextChargeDate)
   // A monthly plan and live view are one charge, unless they are due on different dates.
   const isLiveViewSeparate = includesLiveView && (nextPlanDate ? isAfter(date, liveViewDay) : !liveViewDay.equals(date))
 
@@ -97,15 +96,15 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
 /** Returns the date of the plan's first regular charge. Until then, a partial fee covers the time from `feeDate`. */
 function firstRegularDateAfter(
   feeDate: Temporal.PlainDate,
-  { receipt, card, startDate }: ScheduleInput,
+  { receipt, card, nextChargeDate }: ScheduleInput,
 ): Temporal.PlainDate {
   const { nextBillingDate, planBillingDate = nextBillingDate } = receipt
   if (receipt.promoCode !== undefined && planBillingDate && isAfter(planBillingDate, feeDate)) return planBillingDate
   const years = card.duration === 'annual' ? 1 : 0
   let months = receipt.freeMonths || 1 - years
   // The first regular charge comes after the partial fee, so skip billing dates until `feeDate`.
-  while (!isAfter(addPeriod(startDate, { years, months }), feeDate)) months++
-  return addPeriod(startDate, { years, months })
+  while (!isAfter(addPeriod(nextChargeDate, { years, months }), feeDate)) months++
+  return addPeriod(nextChargeDate, { years, months })
 }
 
 /**

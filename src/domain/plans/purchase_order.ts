@@ -40,7 +40,7 @@ const PurchaseOrder = z.object({
 export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 
 /** Data for the steps before and after the payment, such as removing live view or redeeming a promo code. */
-const PurchaseExtras = z.object({
+const OptionalPurchaseDetails = z.object({
   /**
    * The feature ID of live view, if the user gives up live view for the new plan. Live view is removed before the
    * payment, and restored if nothing is charged.
@@ -53,11 +53,11 @@ const PurchaseExtras = z.object({
   /** Whether nothing is charged now, for example because of a promo code. */
   isFree: z.optional(z.boolean()),
 })
-export type OptionalPurchaseDetails = z.infer<typeof PurchaseExtras>
+export type OptionalPurchaseDetails = z.infer<typeof OptionalPurchaseDetails>
 
 /** A purchase whose result isn't known yet. */
 const PendingPurchase = z.object({
-  ...PurchaseExtras.shape,
+  ...OptionalPurchaseDetails.shape,
   order: PurchaseOrder,
   /**
    * The purchase's name in messages to the user, such as "Unlimited + for Creek Crossing" for a plan and its device.

@@ -42,14 +42,14 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
       { request: new ServerData(async () => {}) },
       new PendingPaymentStore(durableStore, Promise.resolve('1')),
     )
-  return { bill, durableStore, debts: start(), start, checkPaymentStatus, repayArrears, charge }
+  return { bill, durableStore, unpaidBills: start(), start, checkPaymentStatus, repayArrears, charge }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay(8, card)],
+  ['the user taps again', ({ unpaidBills }: ReturnType<typeof setUp>) => unpaidBills.pay(8, card)],
   ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay(8, card)],
 ])('charges once although the bank takes 70 s and %s', async (_, payAgain) => {
   const phone = setUp({ bankS: 70 })
@@ -58,7 +58,7 @@ it.each([
     await waitMilliseconds(30_000)
     throw connectionLost
   })
-  const first = phone.debts.pay(8, card)
+  const first = phone.unpaidBills.pay(8, card)
   await vi.advanceTimersByTimeAsync(10_000)
   const second = payAgain(phone)
   await vi.advanceTimersByTimeAsync(80_000)
@@ -75,33 +75,33 @@ it('charges once if two windows pay at the same moment', async () => {
 })
 
 it('distinguishes a refused card from a payment that was never sent or got lost', async () => {
-  const { debts, repayArrears, checkPaymentStatus } = setUp()
+  const { unpaidBills, repayArrears, checkPaymentStatus } = setUp()
   repayArrears.mockRejectedValueOnce(refusal)
-  await expect(debts.pay(8, card)).resolves.toBe('refused')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('refused')
   checkPaymentStatus.mockRejectedValueOnce(connectionLost)
-  await expect(debts.pay(8, card)).resolves.toBe('notPaid')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('notPaid')
   expect(repayArrears).toHaveBeenCalledOnce()
   repayArrears.mockRejectedValueOnce(connectionLost)
-  const lost = debts.pay(8, card)
+  const lost = unpaidBills.pay(8, card)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(lost).resolves.toBe('notPaid')
-  await expect(debts.pay(8, card)).resolves.toBe('paid')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('paid')
 })
 
 it('pays a debt that only shows in a device’s plan, but nothing that is already settled', async () => {
   const settled = setUp({ owes: false })
-  await expect(settled.debts.pay(undefined, card)).resolves.toBe('paid')
+  await expect(settled.unpaidBills.pay(undefined, card)).resolves.toBe('paid')
   expect(settled.repayArrears).not.toHaveBeenCalled()
   const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
-  await expect(ofDevice.debts.pay(undefined, card)).resolves.toBe('paid')
+  await expect(ofDevice.unpaidBills.pay(undefined, card)).resolves.toBe('paid')
   expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
 })
 
 it('reports the result of a payment that was pending when the app was closed', async () => {
-  const { debts, start, repayArrears } = setUp({ bankS: 30 })
-  void debts.pay(8, card).catch(() => {})
+  const { unpaidBills, start, repayArrears } = setUp({ bankS: 30 })
+  void unpaidBills.pay(8, card).catch(() => {})
   await vi.advanceTimersByTimeAsync(1000)
-  debts.dispose()
+  unpaidBills.dispose()
   const next = start()
   const result = next.finishPendingPayment()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -112,27 +112,27 @@ it('reports the result of a payment that was pending when the app was closed', a
 })
 
 it('charges the chosen card, but nothing if another bill has become due since the amount was shown', async () => {
-  const { bill, debts, repayArrears } = setUp()
+  const { bill, unpaidBills, repayArrears } = setUp()
   bill.amount = 20
-  await expect(Promise.all([debts.pay(8, card), debts.pay(8, card)])).resolves.toEqual([
+  await expect(Promise.all([unpaidBills.pay(8, card), unpaidBills.pay(8, card)])).resolves.toEqual([
     { newAmount: 20 },
     { newAmount: 20 },
   ])
   expect(repayArrears).not.toHaveBeenCalled()
-  expect(debts.debt.value.data?.amount).toBe(20)
+  expect(unpaidBills.debt.value.data?.amount).toBe(20)
   const otherCard = { cardId: 'mastercard' } as CardModel
-  await expect(debts.pay(20, otherCard)).resolves.toBe('paid')
+  await expect(unpaidBills.pay(20, otherCard)).resolves.toBe('paid')
   expect(repayArrears).toHaveBeenCalledExactlyOnceWith(otherCard)
 })
 
 it('sends nothing if the payment can’t be stored, and forgets it if it’s stored too late', async () => {
-  const { debts, durableStore, repayArrears } = setUp()
+  const { unpaidBills, durableStore, repayArrears } = setUp()
   durableStore.isFull = true
-  await expect(debts.pay(8, card)).resolves.toBe('notStored')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('notStored')
   durableStore.isFull = false
   durableStore.isLate = true
-  await expect(debts.pay(8, card)).resolves.toBe('notStored')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('notStored')
   expect(repayArrears).not.toHaveBeenCalled()
-  await expect(debts.pay(8, card)).resolves.toBe('paid')
+  await expect(unpaidBills.pay(8, card)).resolves.toBe('paid')
   expect(repayArrears).toHaveBeenCalledOnce()
 })

@@ -26,7 +26,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationAnalytics } from '../../widgets/frames/use_back_navigation_analytics'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
+import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidBills } from '../../widgets/payment/pay_debt'
 import { PaymentCardLabel } from '../../widgets/payment/payment_card_label'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
@@ -52,7 +52,7 @@ export default function BillingHistoryPage() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [history, load] = useAsyncData(signal => cloud.send(getBillingHistory(), { signal }))
-  const { data: debt, status: debtStatus } = useUnpaidDebt()
+  const { data: debt, status: debtStatus } = useUnpaidBills()
   const payWithNewCard = useNewDefaultCardPayment()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const wasPaying = useRef(isPaying)

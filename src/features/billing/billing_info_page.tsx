@@ -36,7 +36,7 @@ const cardKeys = {
 export default function BillingInfoPage() {
   const useCase = useDependency(CardsUseCase)
   const cloud = useDependency(CloudProvider)
-  const debts = useDependency(UnpaidBillsUseCase)
+  const unpaidBills = useDependency(UnpaidBillsUseCase)
   const payWithNewCard = useNewCardPayment()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
@@ -48,10 +48,10 @@ export default function BillingInfoPage() {
   /** Offers to pay unpaid bills with the new card. */
   const offerToPay = async () => {
     const isStillHere = feedback.rememberPlace()
-    const { status, data: debt } = await debts.debt.reload()
+    const { status, data: debt } = await unpaidBills.debt.reload()
     // Only show the dialog if there is a debt that isn't being paid, and the user is still on this page. Users who have
     // left the page can pay in the billing history.
-    if (status !== 'ready' || !debt.isOwed || !debt.card || debts.isPaying.value || !isStillHere()) return
+    if (status !== 'ready' || !debt.isOwed || !debt.card || unpaidBills.isPaying.value || !isStillHere()) return
     await payWithNewCard(debt.amount, debt.card)
   }
   const openCardPage = async (cardId?: string) => {

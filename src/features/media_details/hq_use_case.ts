@@ -97,9 +97,9 @@ export class HqUseCase {
     return result
   }
 
-  async #request(item: GalleryItemModel, isBought: boolean): Promise<HighQualityMediaRequestOutcome> {
+  async #request(item: GalleryItemModel, mayCharge: boolean): Promise<HighQualityMediaRequestOutcome> {
     try {
-      if (isBought && item.type === 'animatedThumbnails') return await this.#buy(item)
+      if (mayCharge && item.type === 'animatedThumbnails') return await this.#buy(item)
       await this.services.cloud.send(requestHq(item, false, this.#version))
       return 'done'
     } catch (error) {

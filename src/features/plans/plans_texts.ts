@@ -137,7 +137,7 @@ export const plansTexts = defineTexts({
     leave: 'You can leave this page. You’ll hear how it went.',
   },
   actionLeave: 'Leave',
-  asking: {
+  waiting: {
     title: 'Checking your last payment…',
     message: (what: string) => `${what} was ordered, but no answer has come yet. Don’t pay again.`,
   },

@@ -8,7 +8,7 @@ import {
 } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_camera_plan_model'
 
-// Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always
+// Prices, payments and unpaid bills. Dates are in milliseconds. For charges, only the day matters: their time is always
 // midnight in UTC.
 
 const BillingTrigger = defineServerEnum({

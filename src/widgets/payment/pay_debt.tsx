@@ -19,17 +19,17 @@ import { paymentTexts as texts } from './payment_texts'
 import { showDebtPaymentResult } from './show_debt_payment_result'
 
 /** Returns the unpaid amount. It is updated when the user returns to the app, for example from their bank's app. */
-export const useUnpaidDebt = () => useServerData(useDependency(UnpaidBillsUseCase).debt)
+export const useUnpaidBills = () => useServerData(useDependency(UnpaidBillsUseCase).debt)
 
 /**
  * Returns a function that pays the unpaid amount and shows the result. Pass the amount that the user has seen: nothing is
  * charged if another one is owed by now.
  */
 function useDebtPayment(): (shownAmount: number | undefined, card: CardModel) => Promise<void> {
-  const debts = useDependency(UnpaidBillsUseCase)
+  const unpaidBills = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   return async (shownAmount, card) => {
-    const payment = debts.pay(shownAmount, card)
+    const payment = unpaidBills.pay(shownAmount, card)
     try {
       showDebtPaymentResult(feedback, await feedback.whileLoading(payment, texts.payingBill))
     } catch {
@@ -63,12 +63,12 @@ export function useNewCardPayment(): (amount: number | undefined, card: CardMode
  * default card in order to pay.
  */
 export function useNewDefaultCardPayment(): () => Promise<void> {
-  const debts = useDependency(UnpaidBillsUseCase)
+  const unpaidBills = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   const payWithNewCard = useNewCardPayment()
   return async () => {
     // Undefined if the user has stopped waiting. The page will show the new card as soon as it's loaded.
-    const loaded = await feedback.whileLoading(debts.debt.reload()).catch(() => undefined)
+    const loaded = await feedback.whileLoading(unpaidBills.debt.reload()).catch(() => undefined)
     if (!loaded) return
     const { status, data: debt } = loaded
     if (status === 'ready' && !debt.isOwed) showDebtPaymentResult(feedback, 'paid')
@@ -97,15 +97,15 @@ export function PayDebtButtons({
   onOtherCard,
   formatAmount = formatMoney,
 }: PayDebtButtonsProps) {
-  const debts = useDependency(UnpaidBillsUseCase)
-  const { data: debt, status } = useUnpaidDebt()
-  const isPaying = useObservableValue(debts.isPaying)
+  const unpaidBills = useDependency(UnpaidBillsUseCase)
+  const { data: debt, status } = useUnpaidBills()
+  const isPaying = useObservableValue(unpaidBills.isPaying)
   const pay = useDebtPayment()
   if (isPaying) return <DebtPaymentProgress />
   // If nothing was owed at the last successful request, the default card isn't known yet.
   if (!debt || (status !== 'ready' && !debt.isOwed && !selectedCard)) {
     if (status === 'loading') return <CenteredLoadingSpinner />
-    return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void debts.debt.reload()} />
+    return <CommonErrorWidget failed={texts.waysToPayFailed} onRetry={() => void unpaidBills.debt.reload()} />
   }
   const { amount } = debt
   const card = selectedCard ?? debt.card

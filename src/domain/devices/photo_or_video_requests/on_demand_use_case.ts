@@ -89,10 +89,10 @@ export class OnDemandUseCase {
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
     const { name = '', onDemandState: previousState } = this.services.devices.cameras.find(id) ?? {}
     // Without a network, the request fails at once. Don't let the user wait for the result of a payment then.
-    const isBought = force && isVideoRequest(type) && this.services.connectivity.hasNetwork
-    const apiCall = requestOnDemand(id, type, isBought, previousState)
+    const mayCharge = force && isVideoRequest(type) && this.services.connectivity.hasNetwork
+    const apiCall = requestOnDemand(id, type, mayCharge, previousState)
     try {
-      if (isBought) {
+      if (mayCharge) {
         const result = await buySingleVideo(
           await this.services.loadPurchases(),
           { id, name },

@@ -29,7 +29,7 @@ import { isPlanTransferPending } from '../../../models/camera/device_replacement
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_camera_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
-import { PayDebtButtons, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useUnpaidBills } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanTransferPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -156,7 +156,7 @@ export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayUnpaidPlanB
         id !== camera.id && !isForeign && subscription?.subscriptionStatus === 'activeNotPaid',
     ),
   )
-  const canPay = useUnpaidDebt().data !== undefined
+  const canPay = useUnpaidBills().data !== undefined
   const card = plan.cameraPlan?.cardInfo
   return (
     <>

@@ -75,11 +75,11 @@ export class PromoCodeFlowBloc {
         },
       )
     const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
-    const isAgreed = async () =>
+    const askToRedeem = async () =>
       (await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })) === true
     // If redeeming the code fails, ask for confirmation again, so that the user can retry without typing the code
     // again.
-    for (let mayRedeem = isForLaterCharge || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
+    for (let mayRedeem = isForLaterCharge || (await askToRedeem()); mayRedeem; mayRedeem = await askToRedeem()) {
       if (await this.#redeem(code, benefit, isForLaterCharge ? undefined : wasRedeemed)) return
     }
   }

@@ -9,7 +9,7 @@ import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
 
 interface PaymentProgressViewProps {
-  readonly phase: 'paying' | 'asking' | 'confirmed'
+  readonly phase: 'paying' | 'waiting' | 'confirmed'
   readonly purchase: PendingPurchase | undefined
   readonly onLeave: () => void
 }
@@ -18,7 +18,7 @@ const canLeaveAfterMs = 8000
 
 /** Blocks the page during a payment. After some seconds, the user can leave. */
 export function PaymentProgressView({ phase, purchase, onLeave }: PaymentProgressViewProps) {
-  const [canLeave, setCanLeave] = useState(phase === 'asking')
+  const [canLeave, setCanLeave] = useState(phase === 'waiting')
   useEffect(() => {
     const timer = setTimeout(() => setCanLeave(true), canLeaveAfterMs)
     return () => clearTimeout(timer)
@@ -38,13 +38,13 @@ export function PaymentProgressView({ phase, purchase, onLeave }: PaymentProgres
       <Spinner size={40} isImmediate />
       {/* The `key` creates a new heading for each phase: it gets the focus and is read by screen readers. */}
       <h1 key={phase} className={text.headlineSmall}>
-        {phase === 'paying' ? texts.paying.title : texts.asking.title}
+        {phase === 'paying' ? texts.paying.title : texts.waiting.title}
       </h1>
       <div className={styles.about} role="status">
         {canLeave && (
           <>
             <p className={text.bodyLarge}>
-              {phase === 'asking' && purchase ? texts.asking.message(purchase.name) : texts.paying.long}
+              {phase === 'waiting' && purchase ? texts.waiting.message(purchase.name) : texts.paying.long}
             </p>
             <p className={text.bodyMedium}>{texts.paying.leave}</p>
           </>

@@ -1,6 +1,6 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { getCameraCountForDiscount } from '../../../domain/plans/additional_camera_price'
+import { getDiscountedCameraPosition } from '../../../domain/plans/additional_camera_price'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useObservableValue } from '../../../kernel/state'
@@ -202,7 +202,7 @@ interface PriceNotesProps {
  */
 export function PriceNotes({ args, receipt }: PriceNotesProps) {
   const startsOn = getPlanDowngradeStartDate(args, receipt)
-  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getCameraCountForDiscount(args.plan)
+  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getDiscountedCameraPosition(args.plan)
   // The price of a bundle contains no credit for the rest of a prepaid year.
   const losesPrepaidYear =
     receipt.isPlanChargedNow && !receipt.partialFeeDiscount && args.currentPlan?.cameraPlan?.duration === 12

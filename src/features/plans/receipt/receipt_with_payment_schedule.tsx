@@ -36,8 +36,8 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Receip
   const { total, totalVatAmount, vatRate, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
-  const startDate = billingDay ?? nextBillingDate
-  const end = receipt.planBillingDate ?? startDate
+  const nextChargeDate = billingDay ?? nextBillingDate
+  const end = receipt.planBillingDate ?? nextChargeDate
   const lines = getReceiptLines(args, receipt, liveViewCode)
   const planLine = lines.find(({ key }) => key === 'plan')
   const partialFee = useRef<HTMLDivElement>(null)
@@ -75,14 +75,14 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Receip
           {money(total)}
         </ReceiptRow>
         {/* Without a date there is no schedule, but the user still has to know the amounts. */}
-        {!startDate && <UpcomingChargeRows receipt={receipt} />}
+        {!nextChargeDate && <UpcomingChargeRows receipt={receipt} />}
       </dl>
       <PriceNotes args={args} receipt={receipt} />
       <PromoCodeRow args={args} bloc={bloc} flow={flow} receipt={receipt} />
       <dl className={styles.block}>
         <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
-      {startDate && (
+      {nextChargeDate && (
         <>
           <PaymentSchedule
             place={charges}
@@ -90,7 +90,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Receip
               receipt,
               card: plan,
               includesLiveView: plan.liveView !== undefined && hasLiveViewAfterPurchase(args),
-              startDate,
+              nextChargeDate,
             })}
             money={money}
           />

@@ -27,10 +27,10 @@ const freshForMs = Number.POSITIVE_INFINITY
 interface ReceiptState extends SelectedPurchaseOptions {
   readonly hasAgreed: boolean
   /**
-   * `checking`: the app checks whether the price is still the one that is shown. `asking`: the app waits for the result
+   * `checking`: the app checks whether the price is still the one that is shown. `waiting`: the app waits for the result
    * of an earlier purchase.
    */
-  readonly phase: 'choosing' | 'checking' | 'paying' | 'asking' | 'confirmed'
+  readonly phase: 'choosing' | 'checking' | 'paying' | 'waiting' | 'confirmed'
 }
 
 export type PaymentAttemptResult =
@@ -205,17 +205,17 @@ export class SubscriptionReceiptBloc {
       const startsOn = args.kind === 'plan' ? getPlanDowngradeStartDate(args, current)?.toString() : undefined
       const extras = { ...payment.extras, startsOn, isFree: current.total === 0 }
       const result = await this.#waitForResult(this.purchases.pay(order, name, apiCall, extras))
-      return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
+      return result.outcome === 'refused' ? getResultOfFailedPayment(result.refusal) : result.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
-      return hasGoneBack ? undefined : confirmationOf(error)
+      return hasGoneBack ? undefined : getResultOfFailedPayment(error)
     } finally {
       this.#change({ phase: 'choosing' })
     }
   }
 
   async waitForOutcome(open: PendingPurchase): Promise<FinalPurchaseResult> {
-    this.#change({ phase: 'asking' })
+    this.#change({ phase: 'waiting' })
     try {
       return await this.#waitForResult(this.purchases.waitForOutcome(open))
     } finally {
@@ -283,7 +283,7 @@ function getOrderToCompare(args: ReceiptArgumentsModel): PurchaseOrder | undefin
   return args.kind === 'package' ? { devices, transmissions: 0 } : { devices }
 }
 
-function confirmationOf(error: unknown): PaymentAttemptResult {
+function getResultOfFailedPayment(error: unknown): PaymentAttemptResult {
   const reason = getSubscriptionErrorCode(error)
   if (reason === 'paymentCardIsInvalid') return 'cardRefused'
   if (reason === 'paymentCardNearlyExpired') return 'cardExpires'

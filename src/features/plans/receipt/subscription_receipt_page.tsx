@@ -37,7 +37,7 @@ export default function SubscriptionReceiptPage({
   const { card, hasAgreed, phase } = useObservableValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
-  const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
+  const isPaying = phase === 'paying' || phase === 'waiting' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
   usePageLeaveGuard(() => !isPaying)
   useClosePageWithDevice(argument.kind === 'plan' ? argument.cameras[0] : argument.camera)

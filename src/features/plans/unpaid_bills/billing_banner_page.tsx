@@ -11,7 +11,7 @@ import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
 import { logOutTexts } from '../../../widgets/log_out/log_out_texts'
 import { useLogOutQuestion } from '../../../widgets/log_out/use_log_out_question'
-import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useNewDefaultCardPayment, useUnpaidBills } from '../../../widgets/payment/pay_debt'
 import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -30,7 +30,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const askToLogOut = useLogOutQuestion()
   const analytics = useDependency(PlanAnalytics)
   const payWithNewCard = useNewDefaultCardPayment()
-  const { data: debt, status } = useUnpaidDebt()
+  const { data: debt, status } = useUnpaidBills()
   const isPaying = useObservableValue(useDependency(UnpaidBillsUseCase).isPaying)
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
   usePageLeaveGuard(() => false)

@@ -12,12 +12,12 @@ import { unpaidBillRoute } from '../plans_routes'
 export const startupPrompt: StartupPrompt = {
   place: 'owed',
   find: async get => {
-    const debts = get(UnpaidBillsUseCase)
-    debts.finishPendingPayment().then(
+    const unpaidBills = get(UnpaidBillsUseCase)
+    unpaidBills.finishPendingPayment().then(
       result => result && showDebtPaymentResult(get(Feedback), result),
       error => AppLogger.d(`The result of the payment is unknown: ${error}`),
     )
-    const { data: debt } = await debts.debt.load()
+    const { data: debt } = await unpaidBills.debt.load()
     return debt?.stopsAllDevices ? preloadStartupPromptPage(get, unpaidBillRoute, undefined) : undefined
   },
 }
