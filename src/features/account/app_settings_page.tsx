@@ -4,7 +4,7 @@ import { useAsyncData } from '../../cloud/use_async_data'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/feature_flags/gatekeeper'
 import { useFeatureFlag } from '../../diagnostics/feature_flags/use_feature_flag'
-import { AutomaticMediaPurchases } from '../../domain/plans/additional_media'
+import { AutomaticMediaPurchases } from '../../domain/plans/automatic_media_purchases'
 import { getItemPrice } from '../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../domain/plans/subscriptions_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
@@ -65,7 +65,7 @@ function GeneralTab() {
   const purchases = useDependency(AutomaticMediaPurchases)
   const videoPrice = useVideoPrice()
   const buysAutomatically = useObservableValue(purchases.isOn)
-  usePageVisibleEffect(() => void purchases.check())
+  usePageVisibleEffect(() => void purchases.refresh())
   const changePurchases = (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Plans', { Action: willBeOn ? 'On' : 'Off' })
     return purchases.set(willBeOn)

@@ -14,7 +14,7 @@ import {
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../../models/camera/photo_and_video_request_rules'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { GalleryBloc } from '../../gallery/gallery_bloc'
-import { AutomaticMediaPurchases } from '../../plans/additional_media'
+import { AutomaticMediaPurchases } from '../../plans/automatic_media_purchases'
 import { paymentProtectionTexts } from '../../plans/payment_protection_texts'
 import { CamerasBloc } from '../cameras_bloc'
 import { BreadCrumbProvider } from '../status_events/bread_crumb_provider'

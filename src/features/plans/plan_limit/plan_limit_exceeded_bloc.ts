@@ -1,5 +1,5 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { AutomaticMediaPurchases } from '../../../domain/plans/additional_media'
+import { AutomaticMediaPurchases } from '../../../domain/plans/automatic_media_purchases'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanFinder } from '../../../domain/plans/next_larger_plan_finder'
 import { createReceiptForExtraPhotoOrVideo } from '../../../domain/plans/receipt'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { videosPerPackage } from '../../../domain/plans/automatic_media_purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import { CheckBox } from '../../../widgets/fields/check_box'

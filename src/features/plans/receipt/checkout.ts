@@ -8,7 +8,7 @@ import {
 import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { videosPerPackage } from '../../../domain/plans/automatic_media_purchases'
 import { findAutomaticPromoCodes, findPromoCodeForFreeLiveView } from '../../../domain/plans/automatic_promo_codes'
 import type { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'

@@ -2,7 +2,7 @@ import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/api_c
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/feature_flags/gatekeeper'
-import { videosPerPackage } from '../../../domain/plans/additional_media'
+import { videosPerPackage } from '../../../domain/plans/automatic_media_purchases'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
   getPromoCodeErrorCode,

@@ -53,7 +53,7 @@ export class AutomaticMediaPurchases {
    * refuses the video for that reason then, and the camera couldn't send it.
    */
   async isAllowedFor(id: string, camera: Parameters<typeof hasPermission>[0]): Promise<boolean> {
-    if (!hasPermission(camera, 'changeSubscription') || !(await this.check())) return false
+    if (!hasPermission(camera, 'changeSubscription') || !(await this.refresh())) return false
     try {
       const plans = await this.loadPlans()
       return isPlanUsable(await plans.fetchCurrent(id))
@@ -64,11 +64,11 @@ export class AutomaticMediaPurchases {
   }
 
   /**
-   * Whether automatic purchases are really on. If the phone ended the app right after the user had switched them off,
-   * the preference is on again, and this method corrects it. Also false if that can't be found out: the app then asks
-   * the user.
+   * Resolves to whether automatic purchases are really on. If the phone ended the app right after the user had switched
+   * them off, the preference is on again, and this method corrects it. Also false if that can't be found out: the app
+   * then asks the user.
    */
-  async check(): Promise<boolean> {
+  async refresh(): Promise<boolean> {
     if (!this.isOn.value) return false
     try {
       if (!(await this.durableStore?.read(switchedOff))) return true

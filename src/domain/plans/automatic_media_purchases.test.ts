@@ -8,7 +8,7 @@ import { DurableStore } from '../../storage/durable_store'
 import { InMemoryDurableStore } from '../../storage/in_memory_durable_store'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { PreferenceStore } from '../../storage/preference_store'
-import { AutomaticMediaPurchases } from './additional_media'
+import { AutomaticMediaPurchases } from './automatic_media_purchases'
 
 type FetchPlan = () => Promise<CameraPlanModel | undefined>
 
@@ -42,13 +42,13 @@ it('buys nothing by itself if the phone lost the preference right after it was s
   const durableStore = new InMemoryDurableStore()
   const purchases = create({ durableStore })
   await purchases.set(true)
-  expect(await purchases.check()).toBe(true)
+  expect(await purchases.refresh()).toBe(true)
   await purchases.set(false)
 
   const storage = new InMemorySynchronousStorage()
   storage.set('user.hq_and_od_forced', 'true')
   const restarted = create({ durableStore, storage })
-  expect([await restarted.check(), restarted.isOn.value]).toEqual([false, false])
+  expect([await restarted.refresh(), restarted.isOn.value]).toEqual([false, false])
 })
 
 it('buys nothing by itself if the phone can’t read whether the preference was switched off', async () => {
@@ -58,7 +58,7 @@ it('buys nothing by itself if the phone can’t read whether the preference was 
   durableStore.read = async () => {
     throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')
   }
-  expect(await purchases.check()).toBe(false)
+  expect(await purchases.refresh()).toBe(false)
 })
 
 it('keeps the choice of a user whose app is locked while somebody tries the demo', async () => {
@@ -71,7 +71,7 @@ it('keeps the choice of a user whose app is locked while somebody tries the demo
     .bind(PreferenceStore, () => createInMemoryPreferenceStore())
     .get(AutomaticMediaPurchases)
   await demo.set(true)
-  expect(await demo.check()).toBe(true)
+  expect(await demo.refresh()).toBe(true)
   await demo.set(false)
-  expect(await purchases.check()).toBe(true)
+  expect(await purchases.refresh()).toBe(true)
 })
