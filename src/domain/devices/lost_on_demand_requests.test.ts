@@ -90,7 +90,7 @@ it.each([
       devices,
       cameras: { refreshItem },
       statusEvents: { request: { reload: vi.fn() } },
-      gallery: { expire: vi.fn() },
+      gallery: { outdate: vi.fn() },
       feedback: { showMessage, clearMessage: vi.fn() },
       preferences: createInMemoryPreferenceStore(),
       automaticPurchases: { isAllowedFor: async () => false },

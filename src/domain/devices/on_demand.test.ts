@@ -74,7 +74,7 @@ function open(): PhotoOrVideoRequestBloc {
     devices,
     cameras: { refreshItem },
     statusEvents: { request: { reload: vi.fn() } },
-    gallery: { expire: vi.fn() },
+    gallery: { outdate: vi.fn() },
     feedback,
     preferences,
     automaticPurchases: { isAllowedFor: async () => false },

@@ -127,7 +127,7 @@ export class GalleryBloc {
   #isSingleItem = false
   #keepsBadge = false
   /** Whether media have arrived, or the list is outdated for another reason, since the last load began. */
-  readonly #isExpired = new BehaviorSubject(false)
+  readonly #isOutdated = new BehaviorSubject(false)
   /** Whether the server's list has changed in a way that can't be applied to the loaded list. */
   #isRearranged = false
   /** Whether the user sees the list, and not another page on top of it. */
@@ -176,18 +176,18 @@ export class GalleryBloc {
       services.cloud.savedFavorites.subscribe(saved => {
         this.favorites.showSaved(saved)
         const isMissing = saved.isFavorite && saved.guids.some(guid => this.indexOf(guid) < 0)
-        if (isMissing && this.#filter.value.onlyFavorites) this.expire()
+        if (isMissing && this.#filter.value.onlyFavorites) this.outdate()
       }),
     )
     this.#disposables.add(
       services.cloud.listsOutdated.subscribe(() => {
         this.#isRearranged = true
-        this.expire()
+        this.outdate()
       }),
     )
     this.#disposables.add(
       services.statusEvents.eventsByDevice.subscribe(events => {
-        if (hasNewPhotosOf(getShownDeviceIds(this.#filter.value), events)) this.expire()
+        if (hasNewPhotosOf(getShownDeviceIds(this.#filter.value), events)) this.outdate()
       }),
     )
     this.#disposables.add(this.#isSelecting.subscribe(hasBegun => hasBegun && this.#postponeReload()))
@@ -239,9 +239,9 @@ export class GalleryBloc {
   }
 
   /** Marks the list as outdated. It's reloaded soon if it's visible, or else when the user returns to it. */
-  expire(): void {
+  outdate(): void {
     this.request.outdate()
-    this.#isExpired.next(true)
+    this.#isOutdated.next(true)
   }
 
   /**
@@ -250,9 +250,9 @@ export class GalleryBloc {
    */
   watch(conditions: LoadingConditions): () => void {
     const updates = new Observable<never>(() => this.request.watch(conditions))
-    const arrivals = combineLatest([this.#isExpired, this.paging.pipe(), this.request.changes]).pipe(
+    const arrivals = combineLatest([this.#isOutdated, this.paging.pipe(), this.request.changes]).pipe(
       // After a failure, the request has its own retries.
-      map(([isExpired, paging, { status }]) => isExpired && paging !== 'loading' && status === 'ready'),
+      map(([isOutdated, paging, { status }]) => isOutdated && paging !== 'loading' && status === 'ready'),
       distinctUntilChanged(),
       debounceTime(reloadDelayMs),
       filter(Boolean),
@@ -306,7 +306,7 @@ export class GalleryBloc {
    */
   async refresh(): Promise<void> {
     this.#keepsNewMarks = false
-    this.#isExpired.next(true)
+    this.#isOutdated.next(true)
     await this.request.reload()
   }
 
@@ -317,8 +317,8 @@ export class GalleryBloc {
     const filter = this.#filter.value
     const requestedAt = new Date().toISOString()
     this.#list.forgetSavedChanges()
-    void this.#loadTotal(filter, this.#isExpired.value, signal)
-    this.#isExpired.next(false)
+    void this.#loadTotal(filter, this.#isOutdated.value, signal)
+    this.#isOutdated.next(false)
     const currentMarks = this.#keepsNewMarks ? this.imageLists.value.data?.lastSeen : undefined
     const lastSeen = currentMarks ?? this.services.newMedia.getLastSeen()
     const newCounts = this.services.cloud.countNewByCamera()
@@ -328,11 +328,11 @@ export class GalleryBloc {
       const page = await this.services.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#extendToCurrentItem(this.#list.withLocalChanges(page), filter, signal)
       signal.throwIfAborted()
-      if (this.#lacksOpenItem(lists)) return this.expire()
+      if (this.#lacksOpenItem(lists)) return this.outdate()
       this.#renewedAt.clear()
       this.#keepsNewMarks = true
-      // If the list has expired again, it may have been rearranged during this load.
-      if (!this.#isExpired.value) this.#isRearranged = false
+      // If the list is outdated again, it may have been rearranged during this load.
+      if (!this.#isOutdated.value) this.#isRearranged = false
       const wasAllSelected = this.selection.chosen.value?.allUploadedUntil !== undefined
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? requestedAt })
       void lastUpload.then(last => {
@@ -533,7 +533,7 @@ export class GalleryBloc {
     const { status, data } = this.imageLists.value
     if (status === 'ready' || data?.source !== 'cloud') return
     this.request.set()
-    this.expire()
+    this.outdate()
   }
 
   /** Call this when the user leaves the gallery or the app. */

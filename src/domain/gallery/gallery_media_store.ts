@@ -167,18 +167,18 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Removes items from the list. `unseen` is the number of other media that were deleted on the server. They aren't
+   * Removes items from the list. `unlisted` is the number of other media that were deleted on the server. They aren't
    * in the list, so they only reduce its total.
    */
-  remove(guids: ReadonlySet<string>, unseen = 0): void {
+  remove(guids: ReadonlySet<string>, unlisted = 0): void {
     for (const guid of guids) this.#removedGuids.add(guid)
     const { items } = this
     const left = items.filter(item => !guids.has(item.imageGuid)).length
     const count = items.length - left
-    if (count + unseen === 0) return
+    if (count + unlisted === 0) return
     this.#removalCount++
     this.#nextOffset -= count
-    this.#changeTotal(-count - unseen)
+    this.#changeTotal(-count - unlisted)
     if (count > 0) this.#change(lists => removeItems(lists, item => guids.has(item.imageGuid)))
   }
 

@@ -290,14 +290,14 @@ describe('everything, if the user has got another camera meanwhile,', () => {
     const gallery = await openWith(50)
     gallery.selection.toggleAll()
     addPhotos(40)
-    expect(await deletion.countDeletable(gallery)).toBe(340)
+    expect(await deletion.limitSelectionToDeletable(gallery)).toBe(340)
     expect([gallery.selection.count, gallery.total.value]).toEqual([340, 340])
     addPhotos(1)
     const deleted = deletion.deleteChosen(gallery, new MediaBatchOperation(340))
     await expect(deleted).rejects.toMatchObject({ kind: 'unexpected' })
     expect(cloud.photos).toHaveLength(341)
     cloud.fetch.mockRejectedValue(new TypeError('Failed to fetch'))
-    await expect(deletion.countDeletable(gallery)).rejects.toMatchObject({ kind: 'unreachable' })
+    await expect(deletion.limitSelectionToDeletable(gallery)).rejects.toMatchObject({ kind: 'unreachable' })
   })
 
   it('is shown as many as are deleted, also if the list contains more than the server had counted', async () => {
@@ -306,7 +306,7 @@ describe('everything, if the user has got another camera meanwhile,', () => {
     while (gallery.items.length < 320) await gallery.loadMore()
     gallery.selection.toggleAll()
     addPhotos(40)
-    expect(await deletion.countDeletable(gallery)).toBe(380)
+    expect(await deletion.limitSelectionToDeletable(gallery)).toBe(380)
     expect([gallery.selection.count, gallery.total.value]).toEqual([380, 380])
   })
 
@@ -315,7 +315,7 @@ describe('everything, if the user has got another camera meanwhile,', () => {
     while (gallery.paging.value !== 'complete') await gallery.loadMore()
     gallery.selection.toggleAll()
     addPhotos(40)
-    expect(await deletion.countDeletable(gallery)).toBe(300)
+    expect(await deletion.limitSelectionToDeletable(gallery)).toBe(300)
     await run(gallery).ended
     expect(cloud.photos).toHaveLength(40)
   })
@@ -327,7 +327,7 @@ it('keeps photos that only the owner of a shared camera may delete, and doesn’
   const gallery = await openWith(50)
   gallery.selection.toggleAll()
   expect(gallery.selection.deselectProtected('removePhoto')).toEqual([shared.name])
-  expect([gallery.selection.count, await deletion.countDeletable(gallery)]).toEqual([295, 270])
+  expect([gallery.selection.count, await deletion.limitSelectionToDeletable(gallery)]).toEqual([295, 270])
   expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 45])
   await gallery.loadMore()
   expect([gallery.selection.count, gallery.selection.items.length]).toEqual([270, 90])
@@ -343,7 +343,7 @@ it('deselects everything if the user may only view the photos', async () => {
   const gallery = await openWith(50)
   gallery.selection.toggleAll()
   gallery.selection.deselectProtected('removePhoto')
-  expect([await deletion.countDeletable(gallery), gallery.selection.count]).toEqual([0, 0])
+  expect([await deletion.limitSelectionToDeletable(gallery), gallery.selection.count]).toEqual([0, 0])
 })
 
 it('excludes shared cameras whose photos the user may not delete', () => {

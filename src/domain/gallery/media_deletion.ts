@@ -66,11 +66,11 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Counts the media that `deleteChosen` would delete. After "select all", that can be more than the gallery shows: the
-   * user may have got another camera on another phone. Rejects if they can't be counted. Deselects media that the user
-   * isn't allowed to delete, and corrects the gallery's total, so that the gallery shows the same number.
+   * Deselects media that the user isn't allowed to delete. Resolves to the number of media that `deleteChosen` would
+   * delete. After "select all", that can be more than the gallery shows: the user may have got another camera on
+   * another phone. So this corrects the gallery's total, too. Rejects if the media can't be counted.
    */
-  async countDeletable(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
+  async limitSelectionToDeletable(gallery: GalleryBloc, signal?: AbortSignal): Promise<number> {
     const { selection, paging } = gallery
     const chosen = selection.chosen.value
     if (chosen?.allUploadedUntil === undefined || paging.value === 'complete') return selection.items.length

@@ -52,7 +52,7 @@ export function useAddTagsToSelectedPhotos(gallery: GalleryBloc) {
     const names = await router.push(tagSelectionRoute, undefined)
     if (!names || !(await save(names))) return
     feedback.showMessage(texts.tagsAdded(selection.countMedia()), { type: 'successful' })
-    gallery.expire()
+    gallery.outdate()
     selection.end()
   }
 }

@@ -97,14 +97,14 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
   }
 
   /** Resolves to the number of photos to delete. If there are none or they can't be counted, the user learns it. */
-  const countDeletable = async (): Promise<number | undefined> => {
+  const countOrExplain = async (): Promise<number | undefined> => {
     try {
-      const count = await feedback.whileLoading(signal => deletion.countDeletable(gallery, signal))
+      const count = await feedback.whileLoading(signal => deletion.limitSelectionToDeletable(gallery, signal))
       if (count > 0) return count
       const { viewOnlyStay } = bulkMediaActionTexts
       const areOnlyViewable = selection.chosen.value?.undeletable
       feedback.showMessage(areOnlyViewable ? viewOnlyStay : galleryErrorTexts.itemsMissing, { type: 'error' })
-      gallery.expire()
+      gallery.outdate()
       selection.end()
     } catch (error) {
       const media = selection.countMedia()
@@ -117,7 +117,7 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
     const { isAll } = selection
     const leftOut = selection.deselectProtected('removePhoto')
     if (leftOut.length > 0) {
-      await feedback.whileLoading(signal => deletion.countDeletable(gallery, signal)).catch(() => undefined)
+      await feedback.whileLoading(signal => deletion.limitSelectionToDeletable(gallery, signal)).catch(() => undefined)
       feedback.showMessage(bulkMediaActionTexts.galleryDeleteSharedCameraItem(leftOut))
       return
     }
@@ -128,7 +128,7 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       return
     }
     const guids = selection.items.map(item => item.imageGuid).join()
-    const count = await countDeletable()
+    const count = await countOrExplain()
     if (count === undefined) return
     const hasUndeletable = Boolean(selection.chosen.value?.undeletable)
     const message = gatekeeper.isOn('deletedMedia')

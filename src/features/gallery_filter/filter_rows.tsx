@@ -112,9 +112,9 @@ export function MultipleChoiceFilter<T extends string | number>(props: MultipleC
   const isAll = chosen.length === 0 || options.every(option => chosen.includes(option))
   const effective = isAll ? options : chosen
   const change = (selected: readonly T[]) => {
-    const isNone = selected.length === 0 || options.every(option => selected.includes(option))
-    trackFilterRowInteraction(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
-    onChange(isNone ? [] : selected)
+    const isUnrestricted = selected.length === 0 || options.every(option => selected.includes(option))
+    trackFilterRowInteraction(analytics, source, row, 'Save', analyticsOf(isUnrestricted ? options : selected))
+    onChange(isUnrestricted ? [] : selected)
   }
   const open = async () => {
     trackFilterRowInteraction(analytics, source, row, '', { onMap: openingAnalytics })

@@ -158,7 +158,7 @@ export class PhotoOrVideoRequestBloc {
   async #showResult(id: string): Promise<void> {
     await this.services.cameras.refreshItem(id)
     if (this.#disposables.isClosed) return
-    this.services.gallery.expire()
+    this.services.gallery.outdate()
     void this.services.statusEvents.request.reload()
     const camera = this.services.devices.cameras.find(id)
     const request = this.#takePending(id)
