@@ -73,14 +73,18 @@ it('hides where a device is from people with “Can view”', () => {
 const marker = { markerId: 'Stands_1', latitude: 46, longitude: -89, category: 'Stands_GroundBlind' } as MarkerModel
 
 it.each([
-  ['continues while the user looks at a marker', 'compass', work => work.openMarker(marker)],
-  ['ends for a marker that another user shares', 'currentLocation', work => work.openShared({ ownerId: 1, marker })],
-  ['ends before the user places a marker', 'currentLocation', work => work.startMarker()],
-  ['ends before the user edits a marker', 'currentLocation', work => work.editMarker(marker)],
-] satisfies [string, string, (work: MapObjectEditorBloc) => void][])('compass mode %s', (_, expected, start) => {
+  ['continues while the user looks at a marker', 'compass', editor => editor.openMarker(marker)],
+  [
+    'ends for a marker that another user shares',
+    'currentLocation',
+    editor => editor.openShared({ ownerId: 1, marker }),
+  ],
+  ['ends before the user places a marker', 'currentLocation', editor => editor.startMarker()],
+  ['ends before the user edits a marker', 'currentLocation', editor => editor.editMarker(marker)],
+] satisfies [string, string, (editor: MapObjectEditorBloc) => void][])('compass mode %s', (_, expected, start) => {
   const map = openMap()
   const store = { loadStored: async () => undefined, load: async () => marker, all: { records: { value: [] } } }
-  const work = new MapObjectEditorBloc({
+  const editor = new MapObjectEditorBloc({
     map,
     objects: { markers: store, tools: store, reload: () => {} },
     walk: { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }) },
@@ -89,8 +93,8 @@ it.each([
     workStore: { load: async () => undefined, save: async () => {} },
   } as never)
   map.startCompassMode()
-  start(work)
+  start(editor)
   expect(map.state.value.compass).toBe(expected)
-  work.dispose()
+  editor.dispose()
   map.dispose()
 })

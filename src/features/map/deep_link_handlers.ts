@@ -88,18 +88,18 @@ async function load(
 }
 
 async function show(get: DependencyGetter, shared: ReceivedSharedMapObject): Promise<void> {
-  const work = get(MapObjectEditorBloc)
+  const editor = get(MapObjectEditorBloc)
   if (!(await closeOpenPages(get))) return
-  await work.restored
+  await editor.restored
   // Asks the user before unsaved work is replaced. Doesn't ask while a path is being recorded, since the recording
   // continues in the background.
-  const { value } = work.work
-  if (work.isBusy && value.kind !== 'walking') {
+  const { value } = editor.state
+  if (editor.isBusy && value.kind !== 'walking') {
     const { discardTitle: title, discardText, discardUnclear, discard: action } = mapObjectTexts
     const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
     if (!(await get(Feedback).dialog(ConfirmationDialog, { title, message, action, tone: 'danger' }))) return
   }
   const router = get(Router)
   if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)
-  work.openShared(shared)
+  editor.openShared(shared)
 }

@@ -33,7 +33,7 @@ const placeOf = ({ marker, tool }: ReceivedSharedMapObject): LocationCoordinates
  * screen while the user moves the map.
  */
 export function CopiedMapObjectPlacingControls({ map, of }: CopiedMapObjectPlacingControlsProps) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const { center } = useObservableValue(map.view.cameraState)
   const originalPlace = placeOf(of)
   const hasMoved = !isSameAs(center, originalPlace, 5)
@@ -41,8 +41,8 @@ export function CopiedMapObjectPlacingControls({ map, of }: CopiedMapObjectPlaci
 
   const place = () => {
     const { ownerId, marker, tool } = of
-    if (marker) work.openShared({ ownerId, marker: { ...marker, latitude: center.lat, longitude: center.lon } })
-    else work.openShared({ ownerId, tool: { ...tool, shape: translateShape(tool, originalPlace, center) } })
+    if (marker) editor.openShared({ ownerId, marker: { ...marker, latitude: center.lat, longitude: center.lon } })
+    else editor.openShared({ ownerId, tool: { ...tool, shape: translateShape(tool, originalPlace, center) } })
   }
   return (
     <>
@@ -56,7 +56,7 @@ export function CopiedMapObjectPlacingControls({ map, of }: CopiedMapObjectPlaci
       <MapObjectEditingControls
         tip={texts.carryTip}
         stop={mapObjectTexts.stopPlacing}
-        onStop={() => work.openShared(of)}
+        onStop={() => editor.openShared(of)}
       >
         <Button look="filled" disabled={!hasMoved} onClick={place}>
           {texts.placeHere}

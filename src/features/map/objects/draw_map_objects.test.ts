@@ -44,7 +44,7 @@ function openMap(zoom = 13) {
     moveBack: () => false,
     pointAt: () => place,
   }
-  const work = new BehaviorSubject<MapObjectEditorState>({ kind: 'none' })
+  const state = new BehaviorSubject<MapObjectEditorState>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }
   const setPolygons = vi.fn()
@@ -55,8 +55,8 @@ function openMap(zoom = 13) {
   const cameraMap = new BehaviorSubject<object>({ cameras: [] })
   const select = (selectedId: string | undefined) => cameraMap.next({ cameras: [], selectedId })
   const disposables = drawMapObjects(map, {
-    work: {
-      work,
+    editor: {
+      state,
       isBusy: true,
       tap: () => false,
       walk: { state: new BehaviorSubject({ status: 'none', points: [] }) },
@@ -65,7 +65,7 @@ function openMap(zoom = 13) {
     bloc: { state: cameraMap, select },
     heatMap: { state: new BehaviorSubject({ isOn: false }) },
   } as unknown as Parameters<typeof drawMapObjects>[1])
-  const start = (now: object) => work.next(now as MapObjectEditorState)
+  const start = (now: object) => state.next(now as MapObjectEditorState)
   const lastMove = () => moveCamera.mock.lastCall?.[0]
   const areas = () => setPolygons.mock.lastCall?.[0].map(({ id, fillColor }: PolygonModel) => [id, fillColor])
   return { map, select, start, lastMove, areas, disposables }

@@ -67,7 +67,7 @@ interface Drafts {
 const noDrafts: Drafts = { markers: [], tools: [], walk: [] }
 
 interface Sources {
-  readonly work: MapObjectEditorBloc
+  readonly editor: MapObjectEditorBloc
   readonly objects: MapObjectsUseCase
   readonly bloc: CameraMapBloc
   readonly heatMap: HeatMapBloc
@@ -82,7 +82,7 @@ interface Sources {
  * Also moves the map to what the user opens.
  */
 export function drawMapObjects(map: MapController, sources: Sources): DisposableResources {
-  const { work, objects, bloc, heatMap } = sources
+  const { editor, objects, bloc, heatMap } = sources
   const disposables = new DisposableResources()
   const [pins, lines, areas] = [
     map.getFeature(MarkersFactory),
@@ -93,7 +93,7 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
     mapTo(([{ cameras }, { data }]) => canUseMapObjects(cameras) && data === undefined),
     distinctUntilChanged(),
   )
-  const currentDrafts = work.work.pipe(switchMap(draftsOf(work)))
+  const currentDrafts = editor.state.pipe(switchMap(draftsOf(editor)))
 
   disposables.add(
     combineLatest([objects.markers.list.records.pipe(), currentDrafts, isShown]).subscribe(
@@ -116,20 +116,20 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
 
   // Turns off the heat map when the user starts editing, because it hides the markers.
   disposables.add(
-    work.work.subscribe(({ kind }) => {
+    editor.state.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
     }),
   )
   // After the user has moved a marker, the map stays at the marker's new location instead of returning to the previous
   // view.
   disposables.add(
-    work.work.pipe(pairwise()).subscribe(([previous, now]) => {
+    editor.state.pipe(pairwise()).subscribe(([previous, now]) => {
       if (previous.kind === 'markerForm' && now.kind !== 'markerForm' && previous.form.hasMoved)
         map.view.keepView(sheetReason)
     }),
   )
   disposables.add(
-    work.work
+    editor.state
       .pipe(
         mapTo(viewOf),
         distinctUntilChanged((a, b) => a.key === b.key),
@@ -146,22 +146,22 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
       }),
   )
   disposables.add(
-    work.work.pipe(switchMap(typedPlaces), debounceTime(typingDebounceMs)).subscribe(point => {
+    editor.state.pipe(switchMap(typedPlaces), debounceTime(typingDebounceMs)).subscribe(point => {
       if (point) showAboveSheet(map.view, [point], 'to another place')
     }),
   )
   disposables.add(
-    work.walk.state.subscribe(({ status, points }) => {
+    editor.walk.state.subscribe(({ status, points }) => {
       const point = points.at(-1)
       if (status === 'none') map.view.moveBack(walkReason)
-      if (status !== 'recording' || !point || work.work.value.kind !== 'walking') return
+      if (status !== 'recording' || !point || editor.state.value.kind !== 'walking') return
       if (points.length === 1) map.view.moveTemporarily(walkReason, { point, zoom: walkZoom })
       else map.view.moveCamera({ point, isAnimated: true })
     }),
   )
 
   disposables.add(
-    work.work
+    editor.state
       .pipe(switchMap(now => (now.kind === 'tool' && now.soils ? now.soils.state.pipe() : EMPTY)))
       .subscribe(
         ({ chosen }) => chosen && map.view.moveCamera({ point: getMapShapeCenter(chosen.wkt), isAnimated: true }),
@@ -171,14 +171,14 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
   map.onAnyTap = point => {
     // With a screen reader or keyboard, users can open a device's card in front of a drawing. The next tap only closes
     // the card: if it opened another object, the drawing would be lost.
-    if (work.isBusy && bloc.state.value.selectedId !== undefined) {
+    if (editor.isBusy && bloc.state.value.selectedId !== undefined) {
       bloc.select(undefined)
       return true
     }
-    const previous = work.work.value
+    const previous = editor.state.value
     if (previous.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
-    const isTaken = previous.kind === 'copying' || work.tap(point)
-    const now = work.work.value
+    const isTaken = previous.kind === 'copying' || editor.tap(point)
+    const now = editor.state.value
     if (now !== previous && now.kind === 'markerForm') sources.onPlaced(now.form)
     return isTaken
   }
@@ -191,14 +191,14 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
         ({ lat, lon }) => lat === marker.latitude && lon === marker.longitude,
       )
       if (device) return bloc.select(device.id)
-      work.openMarker(marker)
+      editor.openMarker(marker)
       sources.onMarkerOpened(marker)
     }
   }
   const openTool = ({ id }: { readonly id: string }) => {
     const tool = objects.tools.list.find(id.split(partSeparator)[0] ?? id)
     if (!tool) return
-    work.openTool(tool)
+    editor.openTool(tool)
     if (getMapShapeKind(tool) === 'line') sources.onLineOpened(tool)
   }
   if (lines) lines.onLineTap = openTool
@@ -227,7 +227,7 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
  */
 type MapMove = 'there and back' | 'to another place' | 'to another land'
 
-interface WorkView {
+interface EditorView {
   readonly key: string
   /** Points that have to be visible. */
   readonly places: readonly LocationCoordinates[]
@@ -237,31 +237,31 @@ interface WorkView {
 }
 
 /** Returns which part of the map has to be visible for what the user is doing, such as editing a marker. */
-function viewOf(work: MapObjectEditorState): WorkView {
-  if (work.kind === 'marker' || work.kind === 'tool') {
-    const places = work.kind === 'tool' ? work.object.shape.flat() : [getMarkerCoordinates(work.object)]
+function viewOf(state: MapObjectEditorState): EditorView {
+  if (state.kind === 'marker' || state.kind === 'tool') {
+    const places = state.kind === 'tool' ? state.object.shape.flat() : [getMarkerCoordinates(state.object)]
     return {
-      key: `${work.kind} ${work.object.markerId}`,
+      key: `${state.kind} ${state.object.markerId}`,
       places,
       isCovered: true,
-      way: work.shared ? 'to another land' : 'there and back',
+      way: state.shared ? 'to another land' : 'there and back',
     }
   }
-  if (work.kind === 'markerForm') {
-    if (work.isMoving) return { key: 'moving', places: [], isCovered: false, way: 'to another place' }
-    const place = parseMarkerDraftCoordinates(work.form.draft)
-    const { source } = work.form
+  if (state.kind === 'markerForm') {
+    if (state.isMoving) return { key: 'moving', places: [], isCovered: false, way: 'to another place' }
+    const place = parseMarkerDraftCoordinates(state.form.draft)
+    const { source } = state.form
     const way = source === 'coordinate' || source === 'mylocation' ? 'to another place' : 'there and back'
     return { key: 'form', places: place ? [place] : [], isCovered: true, way }
   }
-  if (work.kind === 'toolForm') return { key: 'form', places: work.form.shape.flat(), isCovered: true }
+  if (state.kind === 'toolForm') return { key: 'form', places: state.form.shape.flat(), isCovered: true }
   return { key: 'map', places: [], isCovered: false }
 }
 
 /** Emits the coordinates that the user types in a marker's form, so that the map can move there. */
-const typedPlaces = (work: MapObjectEditorState): Observable<LocationCoordinates | undefined> =>
-  work.kind === 'markerForm' && work.form.source === 'coordinate'
-    ? work.form.state.pipe(
+const typedPlaces = (state: MapObjectEditorState): Observable<LocationCoordinates | undefined> =>
+  state.kind === 'markerForm' && state.form.source === 'coordinate'
+    ? state.form.state.pipe(
         mapTo(({ draft }) => parseMarkerDraftCoordinates(draft)),
         distinctUntilChanged((a, b) => a?.lat === b?.lat && a?.lon === b?.lon),
       )
@@ -269,14 +269,14 @@ const typedPlaces = (work: MapObjectEditorState): Observable<LocationCoordinates
 
 const draftsOf =
   ({ walk }: MapObjectEditorBloc) =>
-  (work: MapObjectEditorState): Observable<Drafts> => {
-    if (work.kind === 'marker' && work.shared) {
-      return of({ ...noDrafts, markers: [{ ...toMapMarker(work.object), id: draftId }] })
+  (state: MapObjectEditorState): Observable<Drafts> => {
+    if (state.kind === 'marker' && state.shared) {
+      return of({ ...noDrafts, markers: [{ ...toMapMarker(state.object), id: draftId }] })
     }
-    if (work.kind === 'tool') {
-      const tool = work.shared ? { ...work.object, markerId: draftId } : work.object
-      if (!work.soils) return of({ ...noDrafts, tools: work.shared ? [tool] : [] })
-      return work.soils.state.pipe(
+    if (state.kind === 'tool') {
+      const tool = state.shared ? { ...state.object, markerId: draftId } : state.object
+      if (!state.soils) return of({ ...noDrafts, tools: state.shared ? [tool] : [] })
+      return state.soils.state.pipe(
         mapTo(({ soils, chosen }) => {
           // Make the area more transparent than usual, so that the soil types on top of it are easy to see.
           const area = { ...tool, fillOpacity: chosen ? 0 : 0.3 }
@@ -285,8 +285,8 @@ const draftsOf =
         }),
       )
     }
-    if (work.kind === 'markerForm') {
-      return work.form.state.pipe(
+    if (state.kind === 'markerForm') {
+      return state.form.state.pipe(
         mapTo(({ draft, savedMarker }) => {
           const place = parseMarkerDraftCoordinates(draft)
           const markers = place ? [{ id: draftId, ...place, icon: createMarkerPinIcon(draft), zIndex: 51 }] : []
@@ -295,8 +295,8 @@ const draftsOf =
         distinctUntilChanged(looksSame),
       )
     }
-    if (work.kind === 'toolForm') {
-      const { form } = work
+    if (state.kind === 'toolForm') {
+      const { form } = state
       return form.draft.pipe(
         mapTo(() => ({
           ...noDrafts,
@@ -305,7 +305,7 @@ const draftsOf =
         })),
       )
     }
-    if (work.kind === 'walking') return walk.state.pipe(mapTo(({ points }) => ({ ...noDrafts, walk: points })))
+    if (state.kind === 'walking') return walk.state.pipe(mapTo(({ points }) => ({ ...noDrafts, walk: points })))
     return of(noDrafts)
   }
 

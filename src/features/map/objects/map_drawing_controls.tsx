@@ -79,33 +79,33 @@ const isMeasuring = (drawing: MapDrawingType): boolean => drawing === 'distance'
  * hides the place. A tap on the map also adds a point.
  */
 export function MapDrawingControls({ map, drawing }: MapDrawingControlsProps) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const [manager, setManager] = useState<DrawingManager>()
   useEffect(() => {
     const factory = map.getFeature(DrawingFactory)
     if (!factory) return
     const look = isMeasuring(drawing) ? measuringLook : drawingLook
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
-    const { points, isClosed } = work.drawingPoints.value
+    const { points, isClosed } = editor.drawingPoints.value
     bringIntoView(map, points)
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const cameraSubscription = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
     // Keeps the drawing in the bloc. Otherwise, it would be lost when the user opens another tab, which closes the map
     // page.
-    const stateSubscription = started.state.subscribe(state => work.updateDrawing(state))
+    const stateSubscription = started.state.subscribe(state => editor.updateDrawing(state))
     setManager(started)
     return () => {
       cameraSubscription.unsubscribe()
       stateSubscription.unsubscribe()
       started.cancel()
     }
-  }, [map, work, drawing])
+  }, [map, editor, drawing])
   return manager && <DrawingControls map={map} drawing={drawing} manager={manager} />
 }
 
 function DrawingControls({ map, drawing, manager }: MapDrawingControlsProps & { readonly manager: DrawingManager }) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const state = useObservableValue(manager.state)
@@ -131,17 +131,17 @@ function DrawingControls({ map, drawing, manager }: MapDrawingControlsProps & { 
         : { title: texts.discardDrawingTitle, message: texts.discardDrawingText, action: texts.discard }
       if (!(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) return
     }
-    work.close()
+    editor.close()
   }
   const finish = () => {
     feedback.clearMessage()
-    if (isMeasuring(drawing)) return work.close()
+    if (isMeasuring(drawing)) return editor.close()
     const points = getDrawnAndPreviewedPoints(state).map(({ lat, lon }) => ({ lat, lon }))
     const showError = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
     if (points.length < (kind === 'area' ? 3 : 2)) return showError(texts.tooFewPoints[kind])
     if (manager.measures.isSelfCrossing) return showError(texts.crossing)
     if (kind === 'line') track('save')
-    work.finishDrawing({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
+    editor.finishDrawing({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
   }
   return (
     <MapObjectEditingControls

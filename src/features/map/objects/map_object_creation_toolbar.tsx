@@ -34,7 +34,7 @@ const belowRuler = { top: 76 }
 /** Buttons to add a marker, to draw or measure, and to filter. */
 export function MapObjectCreationToolbar({ map }: { readonly map: MapController }) {
   const bloc = useDependency(CameraMapBloc)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const cloud = useDependency(CloudProvider)
@@ -64,20 +64,21 @@ export function MapObjectCreationToolbar({ map }: { readonly map: MapController 
   }
   const addMarker = () => {
     analytics.track('Map Marker_Create')
-    void startIfAllowed(() => startUnlessDemo(() => work.startMarker()))
+    void startIfAllowed(() => startUnlessDemo(() => editor.startMarker()))
   }
   const openTools = async () => {
     trackTool('Map Tools')
     const tool = await feedback.sheet(ToolsSheet, undefined)
-    if (tool === 'walk') startUnlessDemo(() => work.startWalk())
-    else if (tool === 'line' || tool === 'area') startUnlessDemo(() => work.draw(tool))
-    else if (tool) work.draw(tool)
+    if (tool === 'walk') startUnlessDemo(() => editor.startWalk())
+    else if (tool === 'line' || tool === 'area') startUnlessDemo(() => editor.draw(tool))
+    else if (tool) editor.draw(tool)
   }
   const openFilter = async () => {
     const choice = await router.push(mapObjectsFilterRoute)
-    if (choice?.kind === 'marker') work.openMarker(choice.marker)
-    else if (choice?.kind === 'tool') work.openTool(choice.tool)
-    else if (choice) startUnlessDemo(() => (choice.object === 'marker' ? work.startMarker() : work.draw(choice.object)))
+    if (choice?.kind === 'marker') editor.openMarker(choice.marker)
+    else if (choice?.kind === 'tool') editor.openTool(choice.tool)
+    else if (choice)
+      startUnlessDemo(() => (choice.object === 'marker' ? editor.startMarker() : editor.draw(choice.object)))
   }
   return (
     <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>

@@ -12,22 +12,22 @@ it('keeps the soils of an open area when another phone has changed the area', as
     load: () => Promise.reject(new AppFailure('refused', 'gone', { status: 404 })),
     findNewerVersion: async () => newerVersion,
   }
-  const work = new MapObjectEditorBloc({
+  const editor = new MapObjectEditorBloc({
     map: { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} },
     objects: { tools, request: { reload: async () => {} } },
     walk: { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }) },
     workStore: { load: async () => undefined, save: async () => {} },
   } as never)
-  work.openTool(area)
+  editor.openTool(area)
   const opened = () => {
-    const { value } = work.work
+    const { value } = editor.state
     if (value.kind !== 'tool') throw new Error('The area is closed')
     return value
   }
   await vi.waitFor(() => expect(opened().details).toBeDefined())
-  work.openSoils()
+  editor.openSoils()
   const { soils, details } = opened()
   await details?.load()
   expect(opened()).toMatchObject({ object: newerVersion, soils })
-  work.dispose()
+  editor.dispose()
 })

@@ -68,7 +68,7 @@ export type ReceivedSharedMapObject = { readonly ownerId: number } & (
   | { readonly tool: MapShape; readonly marker?: never }
 )
 
-const noWork: MapObjectEditorState = { kind: 'none' }
+const initialState: MapObjectEditorState = { kind: 'none' }
 
 type Drawn = Pick<UnsavedDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
@@ -119,8 +119,8 @@ export class MapObjectEditorBloc {
   static readonly provided = provideWhileSignedIn(get => new MapObjectEditorBloc(dependenciesOf(get)))
 
   readonly walk: WalkRecorder
-  readonly #work = new BehaviorSubject(noWork)
-  readonly work: ObservableValue<MapObjectEditorState> = this.#work
+  readonly #state = new BehaviorSubject(initialState)
+  readonly state: ObservableValue<MapObjectEditorState> = this.#state
   readonly #drawn = new BehaviorSubject(nothingDrawn)
   /** The points of the current drawing, to restore it when the map page opens again. */
   readonly drawingPoints: ObservableValue<Drawn> = this.#drawn
@@ -139,12 +139,12 @@ export class MapObjectEditorBloc {
   }
 
   get #isViewing(): boolean {
-    return modes[this.#work.value.kind] === viewingMode
+    return modes[this.#state.value.kind] === viewingMode
   }
 
   /** Whether the user is creating or editing something. If so, ask before starting something else. */
   get isBusy(): boolean {
-    return this.#work.value.kind !== 'none' && !this.#isViewing
+    return this.#state.value.kind !== 'none' && !this.#isViewing
   }
 
   /**
@@ -152,7 +152,7 @@ export class MapObjectEditorBloc {
    * appear again: only saving or discarding the path ends the recording.
    */
   close(): void {
-    this.#set(this.walk.state.value.status === 'none' ? noWork : { kind: 'walking' })
+    this.#set(this.walk.state.value.status === 'none' ? initialState : { kind: 'walking' })
   }
 
   startMarker(): void {
@@ -164,10 +164,10 @@ export class MapObjectEditorBloc {
    * coordinates in the form.
    */
   placeMarker(source: MarkerPlacementMethod, place?: LocationCoordinates): void {
-    const work = this.#work.value
-    if (work.kind === 'markerForm') {
-      work.form.moveTo(place, source)
-      this.#set({ ...work, isMoving: false })
+    const state = this.#state.value
+    if (state.kind === 'markerForm') {
+      state.form.moveTo(place, source)
+      this.#set({ ...state, isMoving: false })
     } else this.#openMarkerForm(undefined, source, place)
   }
 
@@ -176,8 +176,8 @@ export class MapObjectEditorBloc {
   }
 
   toggleMoving(): void {
-    const work = this.#work.value
-    if (work.kind === 'markerForm') this.#set({ ...work, isMoving: !work.isMoving })
+    const state = this.#state.value
+    if (state.kind === 'markerForm') this.#set({ ...state, isMoving: !state.isMoving })
   }
 
   openMarker(marker: MarkerModel, shared?: SharedInfo): void {
@@ -192,22 +192,22 @@ export class MapObjectEditorBloc {
 
   /** Shows the kinds of soil in the map area whose details are open. */
   openSoils(): void {
-    const work = this.#work.value
-    if (work.kind !== 'tool') return
+    const state = this.#state.value
+    if (state.kind !== 'tool') return
     this.#set({
-      ...work,
-      soils: new MapAreaSoilsBloc(this.services.cloud, this.services.objects.tools, work.object.markerId),
+      ...state,
+      soils: new MapAreaSoilsBloc(this.services.cloud, this.services.objects.tools, state.object.markerId),
     })
   }
 
   closeSoils(): void {
-    const work = this.#work.value
-    if (work.kind === 'tool') this.#set({ ...work, soils: undefined })
+    const state = this.#state.value
+    if (state.kind === 'tool') this.#set({ ...state, soils: undefined })
   }
 
   reloadDetails(): void {
-    const work = this.#work.value
-    if ('details' in work) void work.details?.reload()
+    const state = this.#state.value
+    if ('details' in state) void state.details?.reload()
   }
 
   draw(drawing: MapDrawingType): void {
@@ -257,10 +257,10 @@ export class MapObjectEditorBloc {
    * the user is doing.
    */
   tap(point: LocationCoordinates): boolean {
-    const work = this.#work.value
-    if (work.kind === 'placing' || (work.kind === 'markerForm' && work.isMoving)) this.placeMarker('map', point)
-    else if (work.kind === 'markerForm') work.form.moveTo(point)
-    else return work.kind === 'toolForm' || work.kind === 'walking'
+    const state = this.#state.value
+    if (state.kind === 'placing' || (state.kind === 'markerForm' && state.isMoving)) this.placeMarker('map', point)
+    else if (state.kind === 'markerForm') state.form.moveTo(point)
+    else return state.kind === 'toolForm' || state.kind === 'walking'
     return true
   }
 
@@ -270,7 +270,7 @@ export class MapObjectEditorBloc {
    */
   dispose(): void {
     this.#disposables.dispose()
-    this.#set(noWork)
+    this.#set(initialState)
   }
 
   #openMarkerForm(
@@ -314,8 +314,8 @@ export class MapObjectEditorBloc {
       // drawing.
       if (selectedId !== undefined) this.services.map.select(selectedId)
     }
-    const storing = this.#work.pipe(
-      switchMap(work => this.#changesOf(work)),
+    const storing = this.#state.pipe(
+      switchMap(state => this.#changesOf(state)),
       mapTo(() => this.#unsaved),
       // When the user finishes or discards an object, delete its stored copy without delay. If the app was closed
       // before that, the next start would restore the object by mistake.
@@ -349,34 +349,34 @@ export class MapObjectEditorBloc {
    * `WalkRecorder` stores it.
    */
   get #unsaved(): UnsavedMapObject | undefined {
-    const work = this.#work.value
-    if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.unsaved }
-    if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.unsaved }
-    if (work.kind !== 'drawing') return undefined
+    const state = this.#state.value
+    if (state.kind === 'markerForm' && state.form.hasChanges) return { kind: 'marker', ...state.form.unsaved }
+    if (state.kind === 'toolForm' && state.form.hasChanges) return { kind: 'tool', ...state.form.unsaved }
+    if (state.kind !== 'drawing') return undefined
     const { value } = this.#drawn
-    return value.points.length > 0 ? { kind: 'drawing', drawing: work.drawing, ...value } : undefined
+    return value.points.length > 0 ? { kind: 'drawing', drawing: state.drawing, ...value } : undefined
   }
 
-  #changesOf(work: MapObjectEditorState): Observable<unknown> {
-    if (work.kind === 'markerForm') return work.form.state.pipe()
-    if (work.kind === 'toolForm') return work.form.draft.pipe()
-    return work.kind === 'drawing' ? this.#drawn : of(undefined)
+  #changesOf(state: MapObjectEditorState): Observable<unknown> {
+    if (state.kind === 'markerForm') return state.form.state.pipe()
+    if (state.kind === 'toolForm') return state.form.draft.pipe()
+    return state.kind === 'drawing' ? this.#drawn : of(undefined)
   }
 
-  #set(work: MapObjectEditorState): void {
-    const previous = this.#work.value
-    if ('form' in previous && !('form' in work && work.form === previous.form)) {
+  #set(state: MapObjectEditorState): void {
+    const previous = this.#state.value
+    if ('form' in previous && !('form' in state && state.form === previous.form)) {
       previous.form.dispose()
       // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
       if (previous.form.mayBeSaved && !this.#disposables.isClosed) void this.services.objects.request.reload()
     }
-    const mode = modes[work.kind]
+    const mode = modes[state.kind]
     // In compass mode, the map turns and stays at the user. They can open an object that they see there, but to see or
     // choose another place, they need a map that can be moved.
-    const isVisibleObject = mode === viewingMode && !('shared' in work && work.shared)
+    const isVisibleObject = mode === viewingMode && !('shared' in state && state.shared)
     if (mode && !isVisibleObject && this.services.map.state.value.compass === 'compass')
       this.services.map.endCompassMode()
-    this.#work.next(work)
+    this.#state.next(state)
     const currentMode = this.services.map.state.value.mode
     const isOwnMode = currentMode === viewingMode || currentMode === editingMode || currentMode === drawingMode
     if (mode !== currentMode && (mode || isOwnMode)) this.services.map.setMode(mode)
@@ -386,8 +386,9 @@ export class MapObjectEditorBloc {
   async #addDetails<T extends MarkerModel | MapShape>(opened: T, store: MapObjectStore<T>): Promise<void> {
     let object = opened
     const update = (change: Partial<Opened<T>>) => {
-      const work = this.#work.value
-      if ('object' in work && work.object === object) this.#work.next({ ...work, ...change } as MapObjectEditorState)
+      const state = this.#state.value
+      if ('object' in state && state.object === object)
+        this.#state.next({ ...state, ...change } as MapObjectEditorState)
     }
     const initial = await store.loadStored(object.markerId)
     const load = async () => {

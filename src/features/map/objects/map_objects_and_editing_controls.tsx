@@ -35,7 +35,7 @@ interface MapObjectsAndEditingControlsProps {
 
 /** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
 export function MapObjectsAndEditingControls({ map }: MapObjectsAndEditingControlsProps) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const objects = useDependency(MapObjectsUseCase)
   const bloc = useDependency(CameraMapBloc)
   const heatMap = useDependency(HeatMapBloc)
@@ -44,7 +44,7 @@ export function MapObjectsAndEditingControls({ map }: MapObjectsAndEditingContro
   const trackTool = useMapShapeAnalytics()
   useEffect(() => {
     const disposables = drawMapObjects(map, {
-      work,
+      editor,
       objects,
       bloc,
       heatMap,
@@ -59,7 +59,7 @@ export function MapObjectsAndEditingControls({ map }: MapObjectsAndEditingContro
     }
     disposables.add(objects.failed.subscribe(showFailure))
     return () => disposables.dispose()
-  }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
+  }, [map, editor, objects, bloc, heatMap, feedback, analytics, trackTool])
   useServerDataUpdates(objects.request)
   // An open device card covers the controls and sheets for map objects, so they aren't rendered.
   const isCovered = useObservableValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
@@ -68,15 +68,15 @@ export function MapObjectsAndEditingControls({ map }: MapObjectsAndEditingContro
       <>
         <ScreenReaderMapObjectList map={map} />
         <MapObjectCreationToolbar map={map} />
-        <CurrentWork map={map} />
+        <EditorControls map={map} />
       </>
     )
   )
 }
 
-function CurrentWork({ map }: MapObjectsAndEditingControlsProps) {
-  const work: MapObjectEditorState = useObservableValue(useDependency(MapObjectEditorBloc).work)
-  const { kind } = work
+function EditorControls({ map }: MapObjectsAndEditingControlsProps) {
+  const state: MapObjectEditorState = useObservableValue(useDependency(MapObjectEditorBloc).state)
+  const { kind } = state
   useEffect(() => {
     // Preloads the code of the form that will open next. If that fails, the code is loaded when the form opens.
     const preload = {
@@ -88,23 +88,23 @@ function CurrentWork({ map }: MapObjectsAndEditingControlsProps) {
     }[kind as string]
     preload?.().catch(() => {})
   }, [kind])
-  switch (work.kind) {
+  switch (state.kind) {
     case 'marker':
-      return <MarkerSheet key={work.object.markerId} opened={work} />
+      return <MarkerSheet key={state.object.markerId} opened={state} />
     case 'tool':
-      return <MapShapeSheet key={work.object.markerId} opened={work} />
+      return <MapShapeSheet key={state.object.markerId} opened={state} />
     case 'placing':
       return <MarkerPlacingControls />
     case 'markerForm':
-      return work.isMoving ? <MarkerMovingControls /> : <MarkerFormSheet form={work.form} />
+      return state.isMoving ? <MarkerMovingControls /> : <MarkerFormSheet form={state.form} />
     case 'drawing':
-      return <MapDrawingControls key={work.drawing} map={map} drawing={work.drawing} />
+      return <MapDrawingControls key={state.drawing} map={map} drawing={state.drawing} />
     case 'walking':
       return <PathRecordingControls />
     case 'toolForm':
-      return <ToolFormSheet form={work.form} />
+      return <ToolFormSheet form={state.form} />
     case 'copying':
-      return <CopiedMapObjectPlacingControls map={map} of={work.of} />
+      return <CopiedMapObjectPlacingControls map={map} of={state.of} />
     default:
       return null
   }

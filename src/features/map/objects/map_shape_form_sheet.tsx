@@ -41,7 +41,7 @@ interface MapShapeFormSheetProps {
 export default function MapShapeFormSheet({ form }: MapShapeFormSheetProps) {
   const { savedTool, isWalk, kind, category, shape } = form
   const draft = useObservableValue(form.draft)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const handleSaveError = useMapObjectSaveErrorHandler()
@@ -53,10 +53,10 @@ export default function MapShapeFormSheet({ form }: MapShapeFormSheetProps) {
   const textKey = isWalk ? 'walk' : kind
 
   const close = () => {
-    const now = work.work.value
+    const now = editor.state.value
     if (now.kind !== 'toolForm' || now.form !== form) return
-    if (isNewWalk) void work.walk.clear()
-    work.close()
+    if (isNewWalk) void editor.walk.clear()
+    editor.close()
   }
   const event = savedTool ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
   const { sheetKey, leave } = useConfirmFormClose({

@@ -34,7 +34,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   const { object, shared, soils } = opened
   const details = useServerData(opened.details)
   const tool = details.data ?? object
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const trackTool = useMapShapeAnalytics()
   const saveCopy = useSaveSharedMapObjectCopy()
   const feedback = useDependency(Feedback)
@@ -43,7 +43,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   const edit = () => {
     if (isLine) trackTool('Map Tools_View Line_Edit', tool)
     if (shared) void saveCopy({ ownerId: shared.ownerId, tool }, shared.isDuplicate)
-    else work.editTool(tool)
+    else editor.editTool(tool)
   }
   const openDirections = () => {
     trackTool('Map Tools_View Line_Directions', tool)
@@ -52,7 +52,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   return (
     <MapObjectSheetFrame
       label={tool.name}
-      onClose={how => (how === 'back' && soils ? goBack(soils, work) : work.close())}
+      onClose={how => (how === 'back' && soils ? goBack(soils, editor) : editor.close())}
       footer={
         soils ? (
           <SaveSoilAreaButton bloc={soils} />
@@ -73,7 +73,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
     >
       {() =>
         soils ? (
-          <SoilsView bloc={soils} onBack={() => goBack(soils, work)} />
+          <SoilsView bloc={soils} onBack={() => goBack(soils, editor)} />
         ) : (
           <ToolDetails details={details} isShared={shared !== undefined} tool={tool} />
         )
@@ -82,9 +82,9 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   )
 }
 
-function goBack(soils: MapAreaSoilsBloc, work: MapObjectEditorBloc): void {
+function goBack(soils: MapAreaSoilsBloc, editor: MapObjectEditorBloc): void {
   if (soils.state.value.chosen) soils.choose(undefined)
-  else work.closeSoils()
+  else editor.closeSoils()
 }
 
 /** Text colors for lines and areas. The colors that they have on the map wouldn't be readable on a sheet. */
@@ -97,7 +97,7 @@ interface ToolDetailsProps {
 }
 
 function ToolDetails({ details, isShared, tool }: ToolDetailsProps) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const share = useShareMapObject()
@@ -109,7 +109,7 @@ function ToolDetails({ details, isShared, tool }: ToolDetailsProps) {
   const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[getMapShapeSubtype(tool)]] : []
   const openSoils = () => {
     const acres = getMapShapeAcres(tool.shape)
-    if (acres < maxSoilAcres) return work.openSoils()
+    if (acres < maxSoilAcres) return editor.openSoils()
     const message = texts.tooLargeText(maxSoilAcres, Math.round(acres))
     void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
   }

@@ -51,7 +51,7 @@ interface MarkerFormSheetProps {
 /** Form for a new or saved marker. Only its kind and location are required; details can be added later. */
 export default function MarkerFormSheet({ form }: MarkerFormSheetProps) {
   const { savedMarker, sending } = useObservableValue(form.state)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const preferences = useDependency(PreferenceStore)
@@ -59,8 +59,8 @@ export default function MarkerFormSheet({ form }: MarkerFormSheetProps) {
   const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
   const close = () => {
-    const now = work.work.value
-    if (now.kind === 'markerForm' && now.form === form) work.close()
+    const now = editor.state.value
+    if (now.kind === 'markerForm' && now.form === form) editor.close()
   }
   const { sheetKey, leave } = useConfirmFormClose({
     saving,
@@ -171,7 +171,7 @@ function NameField({ form }: MarkerFormSheetProps) {
 function Place({ form }: MarkerFormSheetProps) {
   const { draft, savedMarker } = useObservableValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const copy = useCopyCoordinates()
   const place = parseMarkerDraftCoordinates(draft)
@@ -182,7 +182,7 @@ function Place({ form }: MarkerFormSheetProps) {
   }
   const move = () => {
     analytics.track('Map Marker_Edit_Location')
-    work.toggleMoving()
+    editor.toggleMoving()
   }
   const line = (
     <LabeledValueRow label={texts.coordinates} value={place && formatCoordinates(place)}>

@@ -16,11 +16,11 @@ import { mapObjectTexts as texts } from './objects_texts'
 
 /** Asks for the location of a new marker. */
 export function MarkerPlacingControls() {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Create_Cancel')
-    work.close()
+    editor.close()
   }
   return (
     <MapObjectEditingControls tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
@@ -31,11 +31,11 @@ export function MarkerPlacingControls() {
 
 /** Asks for the new location of a saved marker. */
 export function MarkerMovingControls() {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Edit_Location_Map_Cancel')
-    work.toggleMoving()
+    editor.toggleMoving()
   }
   return (
     <MapObjectEditingControls tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
@@ -48,26 +48,26 @@ export function MarkerMovingControls() {
  * Buttons for the two ways to place a marker without tapping the map: at the user's location, or by typing coordinates.
  */
 function PlaceButtons() {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
   const findUser = useRequestUserLocation()
   const [isLocating, setLocating] = useState(false)
   const place = (source: MarkerPlacementMethod, at?: LocationCoordinates) => {
-    work.placeMarker(source, at)
-    const { value } = work.work
+    editor.placeMarker(source, at)
+    const { value } = editor.state
     if (value.kind === 'markerForm') trackMarkerPlaced(analytics, value.form)
   }
   const placeHere = async () => {
-    const workBefore = work.work.value
+    const stateBefore = editor.state.value
     const isStillHere = feedback.rememberPlace()
     setLocating(true)
     const first = await findUser()
     const here = first && (await location.waitForExactLocation(first))
     setLocating(false)
     // Ignores the position if the user has tapped the map or stopped placing the marker in the meantime.
-    if (!here || work.work.value !== workBefore) return
+    if (!here || editor.state.value !== stateBefore) return
     if (canSaveLocation(here)) place('mylocation', here)
     else if (isStillHere()) feedback.showMessage(texts.roughLocation, { type: 'error', staticText: true })
   }

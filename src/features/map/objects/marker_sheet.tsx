@@ -35,7 +35,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { object, shared } = opened
   const details = useServerData(opened.details)
   const marker = details.data ?? object
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const copy = useCopyCoordinates()
@@ -61,11 +61,11 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const edit = () => {
     track('Map Marker_View_Edit')
     if (shared) void saveCopy({ ownerId: shared.ownerId, marker }, shared.isDuplicate)
-    else work.editMarker(marker)
+    else editor.editMarker(marker)
   }
   const addPhotos = (files: readonly File[]) => {
     track('Map Marker_View_Edit')
-    work.editMarker(marker, files)
+    editor.editMarker(marker, files)
   }
   const openPhoto = async (index: number) => {
     track('Map Marker_View_Photos')
@@ -76,7 +76,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   return (
     <MapObjectSheetFrame
       label={marker.name}
-      onClose={() => work.close()}
+      onClose={() => editor.close()}
       footer={
         <>
           <Button look="filled" disabled={!hasDetails} onClick={edit}>

@@ -90,13 +90,13 @@ export function LabeledValueRow({ label, value, children }: LabeledValueRowProps
 
 /** Says that an object's details couldn't be loaded. Offers a retry if that may help. */
 export function MapObjectLoadErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   if (details.status !== 'failed') return null
   const { code, isNotFound } = details.error
   if (!isNotFound && code !== 'NotAllowedForUserSubscription') {
     return (
       <div className={styles.bleed}>
-        <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
+        <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => editor.reloadDetails()} />
       </div>
     )
   }

@@ -19,22 +19,22 @@ const gpsTimeoutMs = 30_000
 
 /** Records a path while the user walks it. */
 export function PathRecordingControls() {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const findUser = useRequestUserLocation()
   const [isLooking, setLooking] = useState(false)
   const [system] = useStoredPreference(measurementUnit)
-  const { walk } = work
+  const { walk } = editor
   const { status, points, isBlocked = false } = useObservableValue(walk.state)
   const hasStarted = status === 'recording' || status === 'paused'
 
   const start = async () => {
-    const workBefore = work.work.value
+    const stateBefore = editor.state.value
     setLooking(true)
     // If the phone's position isn't available, `findUser` explains how to allow access. If the user does so, recording
     // starts, unless they have closed these controls in the meantime.
-    if (!(await walk.start()) && (await findUser()) && work.work.value === workBefore) await walk.start()
+    if (!(await walk.start()) && (await findUser()) && editor.state.value === stateBefore) await walk.start()
     setLooking(false)
   }
   const resume = async () => {
@@ -48,7 +48,7 @@ export function PathRecordingControls() {
       return
     }
     walk.pause()
-    work.finishDrawing({ shape: [points], drawing: 'walk' })
+    editor.finishDrawing({ shape: [points], drawing: 'walk' })
   }
   const stop = async () => {
     trackTool('Map Tools_Create Line_cancel', { length: lineLength(points) })
@@ -57,7 +57,7 @@ export function PathRecordingControls() {
       if (!(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) return
     }
     void walk.clear()
-    work.close()
+    editor.close()
   }
   const length = `${texts.length}: ${formatLengthInMetersOrYards(lineLength(points), system)}`
   const progress = points.length === 0 ? <GpsTip /> : points.length === 1 ? texts.walkTip : length

@@ -19,10 +19,10 @@ const debounceMs = 500
 
 /** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
 export function ScreenReaderMapObjectList({ map }: { readonly map: MapController }) {
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const isShown = useObservableValue(useDependency(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
   const hasHeatMap = useObservableValue(useDependency(HeatMapBloc).state, ({ data }) => data !== undefined)
-  const isBusy = useObservableValue(work.work, () => work.isBusy)
+  const isBusy = useObservableValue(editor.state, () => editor.isBusy)
   const { markers, tools } = useDependency(MapObjectsUseCase)
   const markerList = useObservableValue(markers.list.records)
   const toolList = useObservableValue(tools.list.records)
@@ -32,19 +32,19 @@ export function ScreenReaderMapObjectList({ map }: { readonly map: MapController
       ...(markerList ?? []).map(object => ({
         object,
         place: getMarkerCoordinates(object),
-        open: () => work.openMarker(object),
+        open: () => editor.openMarker(object),
       })),
       ...(toolList ?? []).map(object => ({
         object,
         place: getMapShapeCenter(object.shape),
-        open: () => work.openTool(object),
+        open: () => editor.openTool(object),
       })),
     ]
     return all
       .map(({ place, ...thing }) => ({ ...thing, far: getDistanceInMeters(center, place) }))
       .sort((one, other) => one.far - other.far)
       .slice(0, maxObjects)
-  }, [markerList, toolList, center, work])
+  }, [markerList, toolList, center, editor])
   if (!isShown || hasHeatMap || isBusy) return null
   return (
     <ScreenReaderButtonList

@@ -54,10 +54,10 @@ it('restores a marker’s form with all entries and with attempts that may have 
 
 type Create = (object: { readonly name: string }) => Promise<{ readonly markerId: string }>
 
-async function openWork(create: Create) {
+async function openEditor(create: Create) {
   const [clearWalk, reload] = [vi.fn(), vi.fn()]
   const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: clearWalk }
-  const work = new MapObjectEditorBloc({
+  const editor = new MapObjectEditorBloc({
     map: { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} },
     objects: { markers: { create }, tools: { create }, request: { reload } },
     walk,
@@ -65,8 +65,8 @@ async function openWork(create: Create) {
     weather: { getConditions: () => Promise.reject(new Error('no weather')) },
     workStore: new UnsavedMapObjectStore(keyValueStore),
   } as never)
-  await work.restored
-  return { work, clearWalk, reload }
+  await editor.restored
+  return { editor, clearWalk, reload }
 }
 
 it('stores an object before sending it, and deletes the stored one after saving', async () => {
@@ -78,23 +78,23 @@ it('stores an object before sending it, and deletes the stored one after saving'
     if (refusal) throw refusal
     return { ...object, markerId: 'new' }
   }
-  const { work, clearWalk } = await openWork(create)
+  const { editor, clearWalk } = await openEditor(create)
   const save = async () => {
-    const { value } = work.work
+    const { value } = editor.state
     if (!('form' in value)) throw new Error('no form')
     await value.form.save()
   }
-  work.placeMarker('map', { lat: 34.6, lon: -94.1 })
-  if (work.work.value.kind === 'markerForm') work.work.value.form.choose('stands', 'groundBlind')
+  editor.placeMarker('map', { lat: 34.6, lon: -94.1 })
+  if (editor.state.value.kind === 'markerForm') editor.state.value.form.choose('stands', 'groundBlind')
   await expect(save()).rejects.toBe(refusal)
   refusal = undefined
   await save()
   expect(await loadStored()).toBeUndefined()
-  work.finishDrawing({ ...fence, drawing: 'walk' })
+  editor.finishDrawing({ ...fence, drawing: 'walk' })
   await save()
   expect([await loadStored(), clearWalk.mock.calls.length]).toEqual([undefined, 1])
   expect(storedAttempts).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
-  work.dispose()
+  editor.dispose()
 })
 
 it.each([
@@ -103,16 +103,16 @@ it.each([
 ] as const)(
   'reloads the list when a form is closed after a save with the failure "%s": %s',
   async (kind, isReloaded) => {
-    const { work, reload } = await openWork(() => Promise.reject(new AppFailure(kind, 'on purpose')))
-    work.placeMarker('map', { lat: 34.6, lon: -94.1 })
-    const { value } = work.work
+    const { editor, reload } = await openEditor(() => Promise.reject(new AppFailure(kind, 'on purpose')))
+    editor.placeMarker('map', { lat: 34.6, lon: -94.1 })
+    const { value } = editor.state
     if (value.kind !== 'markerForm') throw new Error('no form')
     value.form.choose('stands', 'groundBlind')
     await expect(value.form.save()).rejects.toThrow('on purpose')
     expect([value.form.mayBeSaved, reload.mock.calls.length]).toEqual([isReloaded, 0])
-    work.close()
+    editor.close()
     expect(reload).toHaveBeenCalledTimes(isReloaded ? 1 : 0)
-    work.dispose()
+    editor.dispose()
   },
 )
 

@@ -14,7 +14,7 @@ import { receivedMapObjectTexts as texts } from './received_map_object_texts'
  */
 export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, isDuplicate: boolean) => Promise<void> {
   const copies = useDependency(CopySharedMapObjectUseCase)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   return useCallback(
@@ -22,14 +22,14 @@ export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, 
       if (isDuplicate) {
         const isSoil = shared.tool?.mapToolCategory === 'soil'
         const question = isSoil ? texts.sameSoil : texts.sameObject
-        if ((await feedback.dialog(ConfirmationDialog, question)) && !isSoil) work.placeCopy(shared)
+        if ((await feedback.dialog(ConfirmationDialog, question)) && !isSoil) editor.placeCopy(shared)
         return
       }
-      const shown = work.work.value
+      const shown = editor.state.value
       const copying = copies.copy(shared).then(
         outcome => {
           if (shared.marker) trackSharedMarkerCopied(analytics, shared.marker)
-          if (work.work.value === shown) work.close()
+          if (editor.state.value === shown) editor.close()
           feedback.showMessage(texts[outcome], { type: outcome === 'copied' ? 'successful' : 'error' })
         },
         error => feedback.showFailure(error, texts.notCopied),
@@ -38,6 +38,6 @@ export function useSaveSharedMapObjectCopy(): (shared: ReceivedSharedMapObject, 
       // and failure.
       await feedback.whileLoading(copying).catch(() => {})
     },
-    [copies, work, feedback, analytics],
+    [copies, editor, feedback, analytics],
   )
 }

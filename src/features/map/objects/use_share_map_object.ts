@@ -17,7 +17,7 @@ export function useShareMapObject(): (markerId: string, name: string) => Promise
   const sharing = useDependency(ShareMapObjectUseCase)
   const sheet = useDependency(ShareSheet)
   const feedback = useDependency(Feedback)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   return useCallback(
     async (markerId, name) => {
       try {
@@ -39,9 +39,9 @@ export function useShareMapObject(): (markerId: string, name: string) => Promise
         const { isNotFound } = AppFailure.from(error)
         feedback.showFailure(error, isNotFound ? texts.deletedElsewhere : texts.notShared)
         // Shows the new version, which the user can share then.
-        if (isNotFound) work.reloadDetails()
+        if (isNotFound) editor.reloadDetails()
       }
     },
-    [sharing, sheet, feedback, work],
+    [sharing, sheet, feedback, editor],
   )
 }

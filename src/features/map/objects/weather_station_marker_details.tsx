@@ -63,7 +63,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
  */
 function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Promise<void> {
   const { markers } = useDependency(MapObjectsUseCase)
-  const work = useDependency(MapObjectEditorBloc)
+  const editor = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const latest = useRef<AbortController>(undefined)
   return async ({ start, end }) => {
@@ -85,8 +85,8 @@ function useChangeRange(marker: MarkerModel): (range: RainChartDateRange) => Pro
     }
     const saving = save().then(
       saved => {
-        const { value } = work.work
-        if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
+        const { value } = editor.state
+        if (value.kind === 'marker' && value.object.markerId === marker.markerId) editor.openMarker(saved)
       },
       error => feedback.showFailure(error, texts.markerNotSaved),
     )
