@@ -16,7 +16,7 @@ import { KitScope } from '../kit_scope'
 export const title = 'Pages of charts'
 
 interface Readings {
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   readonly values: readonly number[]
 }
 
@@ -25,9 +25,9 @@ const responseMs = 1200
 /** Simulates a server that takes a while for each period. */
 async function measure(range: BoundedDateRange, type: TrackerType): Promise<Readings> {
   await waitMilliseconds(responseMs)
-  const places = createXAxisPoints(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
+  const points = createXAxisPoints(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
   const shift = range.start.month
-  return { places, values: places.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }
+  return { points, values: points.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }
 }
 
 export default function PagesOfCharts() {
@@ -48,8 +48,8 @@ export default function PagesOfCharts() {
 const lines = ['Temperature', 'Wind', 'Humidity', 'Air pressure'] as const
 const bars = ['Rain', 'Feed'] as const
 
-function drawCharts({ places, values }: Readings): ReactNode {
-  const axes = { places, format: (value: number) => value.toFixed(), unit: '%' }
+function drawCharts({ points, values }: Readings): ReactNode {
+  const axes = { points, format: (value: number) => value.toFixed(), unit: '%' }
   return (
     <>
       {lines.map(name => (

@@ -33,7 +33,7 @@ export const title = 'Charts'
 
 const monday = Temporal.PlainDate.from('2024-05-06')
 
-function placesOf(type: TrackerType, device: 'camera' | 'feeder' | 'rws', start = monday) {
+function pointsOf(type: TrackerType, device: 'camera' | 'feeder' | 'rws', start = monday) {
   return createXAxisPoints(type, splitIntoPeriods(type, start, device), { isRws: device === 'rws' })
 }
 
@@ -45,10 +45,10 @@ function wave(count: number, low: number, high: number, turns: number, shift = 0
   })
 }
 
-const day = placesOf('day', 'rws')
-const weekHours = placesOf('week', 'rws')
-const month = placesOf('month', 'feeder', monday.with({ day: 1 }))
-const quarter = placesOf('quarter', 'rws', monday.with({ day: 1 }))
+const day = pointsOf('day', 'rws')
+const weekHours = pointsOf('week', 'rws')
+const month = pointsOf('month', 'feeder', monday.with({ day: 1 }))
+const quarter = pointsOf('quarter', 'rws', monday.with({ day: 1 }))
 
 const fahrenheit = new TemperatureFormatter('imperial')
 const wind = new WindFormatter('metric', 'metric')
@@ -65,13 +65,13 @@ const days = Array.from({ length: 7 }, (_, at) => {
 })
 const rain = month.map((_, at) => (at % 4 === 1 ? (at % 7) * 1.4 : 0))
 const feedAmounts = month.map((_, at) => (at < 22 ? 1.5 + (at % 3) : undefined))
-const photos = placesOf('day', 'camera').map((_, at) => [2, 0, 1, 0, 4, 31, 44, 18, 6, 3, 0, 1][at % 12] ?? 0)
+const photos = pointsOf('day', 'camera').map((_, at) => [2, 0, 1, 0, 4, 31, 44, 18, 6, 3, 0, 1][at % 12] ?? 0)
 const pressure = wave(13, 29.6, 30.2, 1)
 const windCounts = Object.fromEntries(
   windDirectionValues.map((direction, at) => [direction, [14, 9, 3, 0, 1, 2, 4, 8, 22, 31, 40, 25, 12, 8, 10, 11][at]]),
 ) as Record<WindDirection, number>
 
-const weekdays = placesOf('week', 'camera')
+const weekdays = pointsOf('week', 'camera')
 const valuesWithGaps = [undefined, 52, undefined, undefined, 60, 64, undefined]
 const formatDegrees = (value: number) => fahrenheit.formatShown(value)
 
@@ -82,7 +82,7 @@ export default function Charts() {
         <ChartCard title="Wind">
           <LineChart
             title="Wind"
-            places={day}
+            points={day}
             series={[
               { name: 'Average', values: speed },
               { name: 'Gust', values: gusts },
@@ -103,7 +103,7 @@ export default function Charts() {
         <ChartCard title="Temperature" note="High and low are those of each day.">
           <HighLowTemperatureChart
             title="Temperature"
-            places={weekHours}
+            points={weekHours}
             values={hours}
             days={days}
             dayBefore={{ high: 66, low: 40 }}
@@ -118,7 +118,7 @@ export default function Charts() {
           <BarChart
             title="Rain"
             name="Day"
-            places={month}
+            points={month}
             values={rain}
             line={{ name: 'Total', values: calculateRunningTotals(rain) }}
             range={getRainOrFeedAxisRange(calculateRunningTotals(rain))}
@@ -129,7 +129,7 @@ export default function Charts() {
         <ChartCard title="Feed used">
           <BarChart
             title="Feed used"
-            places={month}
+            points={month}
             values={feedAmounts}
             range={getRainOrFeedAxisRange(feedAmounts)}
             format={value => feed.formatShown(value)}
@@ -140,7 +140,7 @@ export default function Charts() {
         <ChartCard title="Photos by hour">
           <BarChart
             title="Photos by hour"
-            places={placesOf('day', 'camera')}
+            points={pointsOf('day', 'camera')}
             values={photos}
             range={getPhotoCountAxisRange(photos)}
             axisText={formatPhotoCountAxisLabel}
@@ -154,7 +154,7 @@ export default function Charts() {
         <ChartCard title="Air pressure">
           <LineChart
             title="Air pressure"
-            places={quarter}
+            points={quarter}
             series={[{ name: 'Air pressure', values: pressure }]}
             range={getAirPressureAxisRange(pressure, 'imperial')}
             axisText={formatAirPressureAxisLabel}
@@ -178,7 +178,7 @@ export default function Charts() {
         <ChartCard title="Days without readings">
           <LineChart
             title="Temperature"
-            places={weekdays}
+            points={weekdays}
             series={[{ name: 'Temperature', values: valuesWithGaps }]}
             range={getTemperatureAxisRange(valuesWithGaps)}
             format={formatDegrees}
@@ -188,7 +188,7 @@ export default function Charts() {
         <ChartCard title="Always the same">
           <LineChart
             title="Temperature"
-            places={weekdays}
+            points={weekdays}
             series={[{ name: 'Temperature', values: weekdays.map(() => 20) }]}
             range={{ min: 20, max: 20 }}
             format={formatDegrees}
@@ -198,7 +198,7 @@ export default function Charts() {
         <ChartCard title="Nothing yet">
           <LineChart
             title="Humidity"
-            places={day}
+            points={day}
             series={[{ name: 'Humidity', values: [] }]}
             range={percentAxisRange}
             format={String}

@@ -184,8 +184,10 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: HourlyC
       <path d={getChartLinePath(winds, windScale)} stroke={colors.wind} />
       {hours.map(({ time, windMph, windDegrees }, hour) => {
         const isShown = windMph !== undefined && windDegrees !== undefined && hour % 2 === 0
-        const place = `translate(${getChartHourCenterX(hour)} ${getChartYPosition(windScale, windMph ?? 0)}) rotate(${windDegrees})`
-        return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
+        const transform = `translate(${getChartHourCenterX(hour)} ${getChartYPosition(windScale, windMph ?? 0)}) rotate(${windDegrees})`
+        return (
+          isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={transform} fill={colors.wind} />
+        )
       })}
       <path d={getChartLinePath(averageHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
       <path d={getChartLinePath(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />

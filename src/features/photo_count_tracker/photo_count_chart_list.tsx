@@ -107,7 +107,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
 }
 
 function Chart({ kind, title, column, counted }: Omit<SectionProps, 'note'> & { title: string }): ReactNode {
-  const { places, counts } = counted
+  const { points, counts } = counted
   if (kind === 'direction' || kind === 'windDirection') {
     const byDirection = Object.fromEntries(windDirectionValues.map((direction, at) => [direction, counts[at]]))
     return <DirectionFrequencyChart title={title} counts={byDirection} colors={photoCountColors} />
@@ -116,8 +116,8 @@ function Chart({ kind, title, column, counted }: Omit<SectionProps, 'note'> & { 
     <BarChart
       title={title}
       name={texts.photos}
-      places={places}
-      placesHeader={column}
+      points={points}
+      pointsHeader={column}
       values={counts}
       range={getPhotoCountAxisRange(counts)}
       format={addThousandsSeparators}

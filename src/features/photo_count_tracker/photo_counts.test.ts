@@ -24,8 +24,8 @@ function count(
 }
 
 /** The counts above zero, with their labels. */
-const nonZero = ({ places, counts, rows }: PhotoCountChartData) => ({
-  chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
+const nonZero = ({ points, counts, rows }: PhotoCountChartData) => ({
+  chart: points.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
 })
 
@@ -73,7 +73,7 @@ it('uses the camera’s local time, not the phone’s', () => {
 
 it('has a bar for each day of a month and a row for each week', () => {
   const { perDay } = count('perDay', [], { type: 'month' })
-  expect(perDay.places.flatMap(({ label }) => label || [])).toEqual(['1', '8', '15', '22', '30'])
+  expect(perDay.points.flatMap(({ label }) => label || [])).toEqual(['1', '8', '15', '22', '30'])
   expect(perDay.rows.map(({ label }) => label)).toEqual([
     'Apr 1 - 7',
     'Apr 8 - 14',

@@ -22,7 +22,7 @@ import { photoCountTrackerTexts as texts } from './photo_count_tracker_texts'
  * and for a table with fewer rows.
  */
 export interface PhotoCountChartData {
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
   /** The value with the most photos, such as "Southeast" for the wind direction. Undefined if there are no photos. */
@@ -87,11 +87,15 @@ export function calculatePhotoCountsForCharts(
  * Adds up the photos for each position on a chart's axis. Several of the server's entries can belong to the same
  * position.
  */
-function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfoModel) => number): readonly number[] {
-  const counts = Array<number>(places).fill(0)
+function countsAt(
+  infos: Infos,
+  pointCount: number,
+  indexOf: (info: TrackerGroupInfoModel) => number,
+): readonly number[] {
+  const counts = Array<number>(pointCount).fill(0)
   for (const info of infos) {
-    const place = placeOf(info)
-    if (place >= 0 && place < places) counts[place] = (counts[place] ?? 0) + info.count
+    const index = indexOf(info)
+    if (index >= 0 && index < pointCount) counts[index] = (counts[index] ?? 0) + info.count
   }
   return counts
 }
@@ -114,7 +118,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Pho
     }
   }) as [Split, Split]
   return {
-    places: createXAxisPoints(type, fine.intervals),
+    points: createXAxisPoints(type, fine.intervals),
     counts: fine.counts,
     rows: coarse.intervals.map((interval, at) => ({
       label: periodLabel(interval, type),
@@ -165,18 +169,18 @@ function byMember<Member extends string>(
   infos: Infos,
   members: readonly Member[],
   memberOf: (value: string | undefined) => Member | undefined,
-  placeOf: (member: Member) => XAxisPoint,
+  pointOf: (member: Member) => XAxisPoint,
 ): PhotoCountChartData {
   const counts = countsAt(infos, members.length, ({ value }) => {
     const member = memberOf(value)
     return member ? members.indexOf(member) : -1
   })
-  const places = members.map(placeOf)
+  const points = members.map(pointOf)
   return {
-    places,
+    points,
     counts,
-    rows: places.map(({ title }, at) => ({ label: title, count: counts[at] ?? 0 })),
-    peak: places[busiest(counts)]?.title,
+    rows: points.map(({ title }, at) => ({ label: title, count: counts[at] ?? 0 })),
+    peak: points[busiest(counts)]?.title,
   }
 }
 
@@ -185,7 +189,7 @@ function byDirection(infos: Infos): PhotoCountChartData {
     label: compassDirectionTexts[direction].short,
     title: compassDirectionTexts[direction].long,
   }))
-  return { ...counted, shortPeak: counted.places[busiest(counted.counts)]?.label }
+  return { ...counted, shortPeak: counted.points[busiest(counted.counts)]?.label }
 }
 
 /** Converts a direction from the server, which is either a name or a number of degrees. */
@@ -213,7 +217,7 @@ function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoCountChartData
   const counts = count(chart)
   const busiestRange = busiest(counts)
   return {
-    places: counts.map((_, at) => ({
+    points: counts.map((_, at) => ({
       label: temperatureLabel(at, chart, table),
       title: `${rangeLabel(at, chart)} ${formatter.unitLabel()}`,
     })),

@@ -45,7 +45,7 @@ it('shows the whole month of a filter’s last day, but only requests the days o
   const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
   const { bloc, requests } = setUp({ ...days, type: 'month' })
   const { data: counts } = await bloc.calendar.load()
-  expect(counts?.perDay.places).toHaveLength(31)
+  expect(counts?.perDay.points).toHaveLength(31)
   expect(bloc.calendar.pages.value.lastPage).toBe(1)
   bloc.calendar.pager.jumpTo(1)
   await bloc.calendar.load()

@@ -36,7 +36,7 @@ interface RwsDiagramsProps {
 
 interface DiagramProps extends RwsDiagramsProps {
   /** The time slots that most of the charts share. */
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
 }
 
 const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherChartSeriesValues): WeatherChartSeriesValues =>
@@ -50,8 +50,8 @@ const noteOf = ({ type }: WeatherStationChartData, notes: Readonly<Partial<Recor
  * them, their charts aren't rendered again.
  */
 export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: RwsDiagramsProps) {
-  const places = useMemo(() => createXAxisPoints(series.type, series.places, { isRws: true }), [series])
-  const chartProps = { series, unit, places }
+  const points = useMemo(() => createXAxisPoints(series.type, series.intervals, { isRws: true }), [series])
+  const chartProps = { series, unit, points }
   return (
     <>
       <Temperature {...chartProps} />
@@ -68,7 +68,7 @@ export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: RwsDiagra
   )
 })
 
-function Temperature({ series, unit, places }: DiagramProps): ReactNode {
+function Temperature({ series, unit, points }: DiagramProps): ReactNode {
   const { type } = series
   const formatter = useMemo(() => new TemperatureFormatter(unit), [unit])
   const { values, highs, lows, range } = useMemo(() => {
@@ -85,7 +85,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   }, [series, formatter])
   const chartProps = {
     title: texts.temperature,
-    places,
+    points,
     range,
     unit: formatter.unitLabel(),
     format: (value: number) => formatter.formatShown(value),
@@ -123,12 +123,12 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
  */
 const slotsPerMark = 24
 
-function Wind({ series, unit, places: sharedPlaces }: DiagramProps) {
-  const { type, windPlaces, windDegrees } = series
+function Wind({ series, unit, points: sharedPoints }: DiagramProps) {
+  const { type, windIntervals, windDegrees } = series
   const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
-  const places = useMemo(
-    () => (type === 'month' ? createXAxisPoints(type, windPlaces) : sharedPlaces),
-    [type, windPlaces, sharedPlaces],
+  const points = useMemo(
+    () => (type === 'month' ? createXAxisPoints(type, windIntervals) : sharedPoints),
+    [type, windIntervals, sharedPoints],
   )
   const { speeds, gusts, range } = useMemo(() => {
     // Uses exact values, since rounded ones would make steps in the line.
@@ -138,8 +138,8 @@ function Wind({ series, unit, places: sharedPlaces }: DiagramProps) {
     )
     return { speeds, gusts, range: getWindSpeedAxisRange([...speeds, ...gusts], isLongPeriod(series)) }
   }, [series, unit])
-  const format = (value: number, place: number) => {
-    const from = windDegrees[place]
+  const format = (value: number, index: number) => {
+    const from = windDegrees[index]
     const text = formatter.formatShown(Number(value.toFixed(value < 1 ? 1 : 0)))
     return from === undefined ? text : `${text} ${compassDirectionTexts[windDirectionFromDegrees(from)].short}`
   }
@@ -147,7 +147,7 @@ function Wind({ series, unit, places: sharedPlaces }: DiagramProps) {
     <ChartCard title={texts.wind} note={noteOf(series, texts.averageWeatherDisclosure)}>
       <LineChart
         title={texts.wind}
-        places={places}
+        points={points}
         series={[
           { name: texts.average, values: speeds },
           { name: texts.gust, values: gusts },
@@ -168,14 +168,14 @@ function Wind({ series, unit, places: sharedPlaces }: DiagramProps) {
   )
 }
 
-function Humidity({ series, places }: DiagramProps) {
+function Humidity({ series, points }: DiagramProps) {
   const { humidity } = series
   const lines = useMemo(() => [{ name: texts.humidity, values: humidity }], [humidity])
   return (
     <ChartCard title={texts.humidity} note={noteOf(series, texts.averageWeatherDisclosure)}>
       <LineChart
         title={texts.humidity}
-        places={places}
+        points={points}
         series={lines}
         range={percentAxisRange}
         format={value => `${Math.round(value)}%`}
@@ -185,7 +185,7 @@ function Humidity({ series, places }: DiagramProps) {
   )
 }
 
-function Pressure({ series, unit, places }: DiagramProps) {
+function Pressure({ series, unit, points }: DiagramProps) {
   const { pressure, pressureTrends } = series
   const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
   const { lines, range } = useMemo(() => {
@@ -196,7 +196,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
     <ChartCard title={texts.airPressure} note={noteOf(series, texts.averageWeatherDisclosure)}>
       <LineChart
         title={texts.airPressure}
-        places={places}
+        points={points}
         series={lines}
         range={range}
         axisText={formatAirPressureAxisLabel}
@@ -213,11 +213,11 @@ function Pressure({ series, unit, places }: DiagramProps) {
 }
 
 function Rain({ series, unit }: RwsDiagramsProps) {
-  const { type, rainPlaces, rain } = series
+  const { type, rainIntervals, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
   const isSummed = !isSingleDayPeriod(type)
   const isRws = isLongPeriod(series)
-  const places = useMemo(() => createXAxisPoints(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
+  const points = useMemo(() => createXAxisPoints(type, rainIntervals, { isRws }), [type, rainIntervals, isRws])
   const { values, line, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, rain)
     const totals = calculateRunningTotals(values)
@@ -229,7 +229,7 @@ function Rain({ series, unit }: RwsDiagramsProps) {
       <BarChart
         title={texts.rainFall}
         name={texts.each[type]}
-        places={places}
+        points={points}
         values={values}
         {...(line && { line })}
         range={range}

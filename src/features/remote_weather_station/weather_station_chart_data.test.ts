@@ -65,9 +65,9 @@ it('adds up the rain of periods that are shorter than a bar', () => {
 })
 
 it('interpolates between readings that are at most an hour apart', () => {
-  const places = splitIntoPeriods('day', start, 'rws')
-  const values = places.map((_, at) => (at === 0 ? 10 : at === 12 ? 22 : at === 25 ? 30 : undefined))
-  const filled = fillShortGaps(values, places)
+  const intervals = splitIntoPeriods('day', start, 'rws')
+  const values = intervals.map((_, at) => (at === 0 ? 10 : at === 12 ? 22 : at === 25 ? 30 : undefined))
+  const filled = fillShortGaps(values, intervals)
   expect(filled.slice(0, 14)).toEqual([10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, undefined])
 })
 

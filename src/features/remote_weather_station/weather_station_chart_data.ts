@@ -23,7 +23,7 @@ export interface WeatherStationChartData {
    * The time slots of all charts except wind and rain. The length of a slot depends on the period of the chart: five
    * minutes for a day, an hour for a week, a day for a month, a week for three months.
    */
-  readonly places: readonly ChartIntervalTimeRange[]
+  readonly intervals: readonly ChartIntervalTimeRange[]
   readonly temperature: WeatherChartSeriesValues
   /**
    * Highest temperature of each day, or of each week in a three-month chart. Empty in a one-day chart. A one-week
@@ -31,7 +31,7 @@ export interface WeatherStationChartData {
    */
   readonly highs: WeatherChartSeriesValues
   readonly lows: WeatherChartSeriesValues
-  readonly windPlaces: readonly ChartIntervalTimeRange[]
+  readonly windIntervals: readonly ChartIntervalTimeRange[]
   readonly wind: WeatherChartSeriesValues
   readonly gusts: WeatherChartSeriesValues
   /** Wind direction in each time slot, in degrees. Empty if the period isn't a single day. */
@@ -41,7 +41,7 @@ export interface WeatherStationChartData {
   /** Air pressure in inches of mercury. */
   readonly pressure: WeatherChartSeriesValues
   readonly pressureTrends: readonly (Trend | undefined)[]
-  readonly rainPlaces: readonly ChartIntervalTimeRange[]
+  readonly rainIntervals: readonly ChartIntervalTimeRange[]
   readonly rain: WeatherChartSeriesValues
 }
 
@@ -57,14 +57,14 @@ const readPart =
 
 /** Returns a value for each time slot: the last one that was measured in it. */
 function valuesIn(
-  places: readonly ChartIntervalTimeRange[],
+  intervals: readonly ChartIntervalTimeRange[],
   readings: readonly WeatherStationReading[] = [],
   read: Read = readValue,
 ): WeatherChartSeriesValues {
-  const values: (number | undefined)[] = places.map(() => undefined)
+  const values: (number | undefined)[] = intervals.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
-    const at = value === undefined ? -1 : findIntervalIndexForServerTime(places, reading.startDate)
+    const at = value === undefined ? -1 : findIntervalIndexForServerTime(intervals, reading.startDate)
     if (at >= 0) values[at] = value
   }
   return values
@@ -76,17 +76,17 @@ function valuesIn(
  * one counts.
  */
 function rainIn(
-  places: readonly ChartIntervalTimeRange[],
+  intervals: readonly ChartIntervalTimeRange[],
   readings: readonly WeatherStationReading[] = [],
 ): WeatherChartSeriesValues {
   const latestReadings = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
-  const sums: (number | undefined)[] = places.map(() => undefined)
+  const sums: (number | undefined)[] = intervals.map(() => undefined)
   for (const reading of latestReadings) {
     const amount = readPart('sumRainfall')(reading)
-    const at = amount === undefined ? -1 : findIntervalIndexForServerTime(places, reading.startDate)
+    const at = amount === undefined ? -1 : findIntervalIndexForServerTime(intervals, reading.startDate)
     if (amount !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + amount
   }
-  return valuesIn(places, latestReadings).map((value, at) => sums[at] ?? value)
+  return valuesIn(intervals, latestReadings).map((value, at) => sums[at] ?? value)
 }
 
 export function createWeatherStationChartData(
@@ -94,32 +94,32 @@ export function createWeatherStationChartData(
   type: TrackerType,
   start: Temporal.PlainDate,
 ): WeatherStationChartData {
-  const places = splitIntoPeriods(type, start, 'rws')
-  const days = type === 'week' ? splitIntoPeriods(type, start, 'camera', { additionalPeriod: true }) : places
-  const windPlaces = type === 'month' ? splitIntoPeriods(type, start, 'camera') : places
-  const rainPlaces = type === 'month' || type === 'quarter' ? places : splitIntoPeriods(type, start, 'camera')
+  const intervals = splitIntoPeriods(type, start, 'rws')
+  const days = type === 'week' ? splitIntoPeriods(type, start, 'camera', { additionalPeriod: true }) : intervals
+  const windIntervals = type === 'month' ? splitIntoPeriods(type, start, 'camera') : intervals
+  const rainIntervals = type === 'month' || type === 'quarter' ? intervals : splitIntoPeriods(type, start, 'camera')
   const { temperature, temperatureWeekly, wind, humidity, airPressure, rainFall } = history
   const filled = (values: WeatherChartSeriesValues) =>
-    isSingleDayPeriod(type) ? fillShortGaps(values, places) : values
+    isSingleDayPeriod(type) ? fillShortGaps(values, intervals) : values
 
   const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
-  const pressure = filled(valuesIn(places, airPressure, reading => toInHg(reading.value)))
+  const pressure = filled(valuesIn(intervals, airPressure, reading => toInHg(reading.value)))
   return {
     type,
-    places,
-    temperature: filled(valuesIn(places, hourly, isSingleDayPeriod(type) ? readValue : readPart('avgTemperature'))),
+    intervals,
+    temperature: filled(valuesIn(intervals, hourly, isSingleDayPeriod(type) ? readValue : readPart('avgTemperature'))),
     highs: isSingleDayPeriod(type) ? [] : valuesIn(days, temperature, readPart('avgHighTemperature')),
     lows: isSingleDayPeriod(type) ? [] : valuesIn(days, temperature, readPart('avgLowTemperature')),
-    windPlaces,
-    wind: filled(valuesIn(windPlaces, wind, readPart('avgWindSpeed'))),
-    gusts: filled(valuesIn(windPlaces, wind, readPart('avgGustWindSpeed'))),
-    windDegrees: isSingleDayPeriod(type) ? valuesIn(places, wind, readPart('avgWindDirection')) : [],
+    windIntervals,
+    wind: filled(valuesIn(windIntervals, wind, readPart('avgWindSpeed'))),
+    gusts: filled(valuesIn(windIntervals, wind, readPart('avgGustWindSpeed'))),
+    windDegrees: isSingleDayPeriod(type) ? valuesIn(intervals, wind, readPart('avgWindDirection')) : [],
     directions: countDirections(history.windDirection),
-    humidity: filled(valuesIn(places, humidity)),
+    humidity: filled(valuesIn(intervals, humidity)),
     pressure,
     pressureTrends: getAirPressureTrends(pressure, type),
-    rainPlaces,
-    rain: rainIn(rainPlaces, rainFall),
+    rainIntervals,
+    rain: rainIn(rainIntervals, rainFall),
   }
 }
 
@@ -143,9 +143,9 @@ const maxGapMs = 3_600_000
 /** Fills gaps of up to an hour by interpolating between two readings. */
 export function fillShortGaps(
   values: WeatherChartSeriesValues,
-  places: readonly ChartIntervalTimeRange[],
+  intervals: readonly ChartIntervalTimeRange[],
 ): WeatherChartSeriesValues {
-  const [first] = places
+  const [first] = intervals
   const stepMs = first ? first.endMs - first.startMs : maxGapMs
   const filled = [...values]
   let last = -1

@@ -28,9 +28,9 @@ interface BarChartProps {
   readonly title: string
   /** Name of the bars' values in the legend. Only needed together with `line`. */
   readonly name?: string
-  readonly places: readonly XAxisPoint[]
-  /** Header of the column with the `places`, in the table for screen readers. Defaults to "Time". */
-  readonly placesHeader?: string
+  readonly points: readonly XAxisPoint[]
+  /** Header of the column with the `points`, in the table for screen readers. Defaults to "Time". */
+  readonly pointsHeader?: string
   readonly values: ChartSeriesValues
   /** A line over the bars, such as a running total. */
   readonly line?: { readonly name: string; readonly values: ChartSeriesValues }
@@ -46,9 +46,9 @@ const defaultColors: BarColors = { low: chartColors.main, high: chartColors.seco
 
 /** Bar chart of amounts per period, such as rain, feed or photos. */
 export function BarChart(props: BarChartProps) {
-  const { title, name = '', places, values, line, range, format, unit, axisText = formatRainOrFeedAxisLabel } = props
+  const { title, name = '', points, values, line, range, format, unit, axisText = formatRainOrFeedAxisLabel } = props
   const colors = props.colors ?? defaultColors
-  const positions = useMemo(() => barPositions(places.length), [places.length])
+  const positions = useMemo(() => barPositions(points.length), [points.length])
   const lines = useMemo(
     () =>
       line && [
@@ -68,8 +68,8 @@ export function BarChart(props: BarChartProps) {
   return (
     <ChartFrame
       title={title}
-      places={places}
-      placesHeader={props.placesHeader}
+      points={points}
+      pointsHeader={props.pointsHeader}
       positions={positions}
       range={range}
       axisText={axisText}
@@ -81,9 +81,9 @@ export function BarChart(props: BarChartProps) {
           { name: line.name, color: colors.line },
         ]
       }
-      readingsAt={place => [
-        reading(name, colors.low, values[place]),
-        ...(line ? [reading(line.name, colors.line, line.values[place])] : []),
+      readingsAt={index => [
+        reading(name, colors.low, values[index]),
+        ...(line ? [reading(line.name, colors.line, line.values[index])] : []),
       ]}
     >
       {lines && <ShadedChartLines lines={lines} />}

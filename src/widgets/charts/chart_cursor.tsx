@@ -18,9 +18,9 @@ export interface FormattedChartValue {
 
 interface ChartCursorProps {
   readonly title: string
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   readonly positions: readonly number[]
-  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
+  readonly readingsAt: (index: number) => readonly FormattedChartValue[]
 }
 
 /**
@@ -35,8 +35,8 @@ const tolerancePx = 6
  * Cursor that selects a point in time, and shows its values above the chart, where the finger doesn't cover them. The
  * user moves it with the mouse, with a finger after a short hold, or with the arrow keys.
  */
-export function ChartCursor({ title, places, positions, readingsAt }: ChartCursorProps) {
-  const [place, setPlace] = useState<number>()
+export function ChartCursor({ title, points, positions, readingsAt }: ChartCursorProps) {
+  const [index, setIndex] = useState<number>()
   const surface = useRef<HTMLDivElement>(null)
   const holdTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const isReading = useRef(false)
@@ -52,39 +52,39 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
     return () => surfaceElement?.removeEventListener('touchmove', preventScroll)
   }, [])
 
-  const last = places.length - 1
-  const current = Math.min(place ?? last, last)
+  const last = points.length - 1
+  const current = Math.min(index ?? last, last)
   const readings = readingsAt(current)
 
-  const placeUnder = (event: PointerEvent) => {
+  const indexUnder = (event: PointerEvent) => {
     const { left, width } = event.currentTarget.getBoundingClientRect()
     return bisectCenter(positions, ((event.clientX - left) / width) * 100)
   }
   const hideCursor = () => {
     clearTimeout(holdTimer.current)
     isReading.current = false
-    setPlace(undefined)
+    setIndex(undefined)
   }
   const press = (event: PointerEvent<HTMLElement>) => {
     event.currentTarget.setPointerCapture(event.pointerId)
     touchedAt.current = { x: event.clientX, y: event.clientY }
-    const under = placeUnder(event)
-    if (event.pointerType === 'mouse') return setPlace(under)
+    const under = indexUnder(event)
+    if (event.pointerType === 'mouse') return setIndex(under)
     holdTimer.current = setTimeout(() => {
       isReading.current = true
-      setPlace(under)
+      setIndex(under)
     }, holdMs)
   }
   const move = (event: PointerEvent) => {
     const { x, y } = touchedAt.current
-    if (event.pointerType === 'mouse' || isReading.current) setPlace(placeUnder(event))
+    if (event.pointerType === 'mouse' || isReading.current) setIndex(indexUnder(event))
     else if (Math.hypot(event.clientX - x, event.clientY - y) > tolerancePx) clearTimeout(holdTimer.current)
   }
   const pressKey = (event: KeyboardEvent) => {
-    const next = placeAfterKey(event.key, current, last)
+    const next = indexAfterKey(event.key, current, last)
     if (next === undefined) return
     event.preventDefault()
-    setPlace(Math.min(last, Math.max(0, next)))
+    setIndex(Math.min(last, Math.max(0, next)))
   }
 
   return (
@@ -97,7 +97,7 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
       aria-valuemin={0}
       aria-valuemax={last}
       aria-valuenow={current}
-      aria-valuetext={[places[current]?.title, ...readings.map(describe)].join(', ')}
+      aria-valuetext={[points[current]?.title, ...readings.map(describe)].join(', ')}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={hideCursor}
@@ -106,13 +106,13 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
       onKeyDown={pressKey}
       onBlur={hideCursor}
     >
-      {place !== undefined && (
+      {index !== undefined && (
         <div className={styles.cursor} style={{ '--x': `${positions[current] ?? 0}%` } as CSSProperties}>
           <div className={styles.line} />
           {readings.map(({ name, color, y }) => (
             <i key={name} style={{ top: `${y ?? 100}%`, borderColor: color }} hidden={y === undefined} />
           ))}
-          <Tip title={places[current]?.title ?? ''} readings={readings} />
+          <Tip title={points[current]?.title ?? ''} readings={readings} />
         </div>
       )}
     </div>
@@ -135,19 +135,19 @@ function Tip({ title, readings }: { readonly title: string; readonly readings: r
 
 const describe = ({ name, text }: FormattedChartValue) => `${name} ${text ?? chartTexts.noData}`.trim()
 
-function placeAfterKey(key: string, place: number, last: number): number | undefined {
+function indexAfterKey(key: string, index: number, last: number): number | undefined {
   const bigStep = Math.max(1, Math.round(last / 10))
   switch (key) {
     case 'ArrowLeft':
     case 'ArrowDown':
-      return place - 1
+      return index - 1
     case 'ArrowRight':
     case 'ArrowUp':
-      return place + 1
+      return index + 1
     case 'PageDown':
-      return place - bigStep
+      return index - bigStep
     case 'PageUp':
-      return place + bigStep
+      return index + bigStep
     case 'Home':
       return 0
     case 'End':

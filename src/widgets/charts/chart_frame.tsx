@@ -16,8 +16,8 @@ interface LegendEntry {
 interface ChartFrameProps {
   /** What the chart shows, for screen readers. */
   readonly title: string
-  readonly places: readonly XAxisPoint[]
-  /** Horizontal position of each entry of `places`, in percent. */
+  readonly points: readonly XAxisPoint[]
+  /** Horizontal position of each entry of `points`, in percent. */
   readonly positions: readonly number[]
   readonly range: AxisRange
   readonly axisText: AxisLabelFormatter
@@ -28,12 +28,12 @@ interface ChartFrameProps {
   /** Row of icons above the chart, such as `WindDirectionArrows`. */
   readonly marks?: ReactNode
   /**
-   * Returns the values to show for a point on the time axis. `place` is the point's index in `places`. The first
+   * Returns the values to show for a point on the time axis. `index` is the point's index in `points`. The first
    * value is the most important one.
    */
-  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
-  /** Header of the column with the `places`, in the table for screen readers. Defaults to "Time". */
-  readonly placesHeader?: string | undefined
+  readonly readingsAt: (index: number) => readonly FormattedChartValue[]
+  /** Header of the column with the `points`, in the table for screen readers. Defaults to "Time". */
+  readonly pointsHeader?: string | undefined
   /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }
@@ -42,7 +42,7 @@ const gridLines = Array.from({ length: 9 }, (_, at) => at * 12.5)
 
 /** Common parts of charts over time: grid, axes, legend, cursor, and a table for screen readers. */
 export function ChartFrame(props: ChartFrameProps) {
-  const { title, places, positions, range, axisText, unit, hasData, legend = [], marks, readingsAt, children } = props
+  const { title, points, positions, range, axisText, unit, hasData, legend = [], marks, readingsAt, children } = props
   return (
     <figure className={styles.chart}>
       {legend.length > 0 && (
@@ -61,19 +61,19 @@ export function ChartFrame(props: ChartFrameProps) {
         </svg>
         {hasData && children}
         {hasData ? (
-          <ChartCursor title={title} places={places} positions={positions} readingsAt={readingsAt} />
+          <ChartCursor title={title} points={points} positions={positions} readingsAt={readingsAt} />
         ) : (
           <p className={`${styles.noData} ${text.bodyLarge}`}>{chartTexts.noData}</p>
         )}
       </div>
       {hasData && <ValueAxis range={range} axisText={axisText} unit={unit} />}
-      <TimeAxis places={places} positions={positions} />
+      <TimeAxis points={points} positions={positions} />
       {hasData && (
         <ScreenReaderChartTable
           title={title}
-          places={places}
+          points={points}
           readingsAt={readingsAt}
-          placesHeader={props.placesHeader}
+          pointsHeader={props.pointsHeader}
         />
       )}
     </figure>
@@ -100,8 +100,8 @@ function ValueAxis({ range, axisText, unit }: Pick<ChartFrameProps, 'range' | 'a
   )
 }
 
-function TimeAxis({ places, positions }: Pick<ChartFrameProps, 'places' | 'positions'>) {
-  const labels = places.flatMap(({ label, icon }, at) =>
+function TimeAxis({ points, positions }: Pick<ChartFrameProps, 'points' | 'positions'>) {
+  const labels = points.flatMap(({ label, icon }, at) =>
     label || icon ? [{ label, icon, x: positions[at] ?? 0 }] : [],
   )
   const characters = labels.reduce((sum, { label }) => sum + label.length + 1, 0)

@@ -5,10 +5,10 @@ import type { XAxisPoint } from './x_axis_points'
 
 interface ScreenReaderChartTableProps {
   readonly title: string
-  readonly places: readonly XAxisPoint[]
-  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
-  /** Header of the column with the `places`. Defaults to "Time". */
-  readonly placesHeader?: string | undefined
+  readonly points: readonly XAxisPoint[]
+  readonly readingsAt: (index: number) => readonly FormattedChartValue[]
+  /** Header of the column with the `points`. Defaults to "Time". */
+  readonly pointsHeader?: string | undefined
 }
 
 /** Enough rows for the days of a month. With a screen reader, more rows would take too long to listen to. */
@@ -17,18 +17,18 @@ const maxRows = 31
 /** The chart as a table for screen readers. If there are many points, it only shows every hour or so. */
 export function ScreenReaderChartTable({
   title,
-  places,
+  points,
   readingsAt,
-  placesHeader = chartTexts.time,
+  pointsHeader = chartTexts.time,
 }: ScreenReaderChartTableProps) {
-  const shown = [...places.keys()].filter(at => at % getPointCountPerTableRow(places.length) === 0)
+  const shown = [...points.keys()].filter(at => at % getPointCountPerTableRow(points.length) === 0)
   return (
     <div className={styles.hidden}>
       <table>
         <caption>{title}</caption>
         <thead>
           <tr>
-            <th scope="col">{placesHeader}</th>
+            <th scope="col">{pointsHeader}</th>
             {readingsAt(0).map(({ name }) => (
               <th key={name} scope="col">
                 {name}
@@ -39,7 +39,7 @@ export function ScreenReaderChartTable({
         <tbody>
           {shown.map(at => (
             <tr key={at}>
-              <th scope="row">{places[at]?.title}</th>
+              <th scope="row">{points[at]?.title}</th>
               {readingsAt(at).map(({ name, text }) => (
                 <td key={name}>{text ?? chartTexts.noData}</td>
               ))}

@@ -73,7 +73,7 @@ it('picks table rows at full hours or days', () => {
 
 const week = createXAxisPoints('week', splitIntoPeriods('week', Temporal.PlainDate.from('2024-05-06'), 'camera'))
 const same = { min: 20, max: 20 }
-const common = { places: week, format: (value: number) => `${value} °F`, unit: '°F' }
+const common = { points: week, format: (value: number) => `${value} °F`, unit: '°F' }
 
 it.each([
   [
@@ -81,12 +81,12 @@ it.each([
     <LineChart key="" {...common} title="T" series={[{ name: 'A', values: [20] }]} range={same} />,
   ],
   [
-    'one place',
+    'one point',
     <LineChart
       key=""
       {...common}
       title="T"
-      places={week.slice(0, 1)}
+      points={week.slice(0, 1)}
       series={[{ name: 'A', values: [20] }]}
       range={same}
     />,

@@ -73,8 +73,8 @@ export function DirectionFrequencyChart({ title, counts, colors = defaultColors 
       </svg>
       <ScreenReaderChartTable
         title={title}
-        placesHeader={chartTexts.direction}
-        places={windDirectionValues.map(direction => ({ label: '', title: compassDirectionTexts[direction].long }))}
+        pointsHeader={chartTexts.direction}
+        points={windDirectionValues.map(direction => ({ label: '', title: compassDirectionTexts[direction].long }))}
         readingsAt={at => [
           {
             name: chartTexts.amount,

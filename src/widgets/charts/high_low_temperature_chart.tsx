@@ -27,7 +27,7 @@ interface DayExtremes {
 
 interface HighLowTemperatureChartProps {
   readonly title: string
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   /** The hourly temperatures. */
   readonly values: ChartSeriesValues
   /** The highest and the lowest temperature of each day. `values` contains the same number of hours for each day. */
@@ -42,9 +42,9 @@ interface HighLowTemperatureChartProps {
 
 /** Chart of hourly temperatures, with a line through the daily highs and another one through the daily lows. */
 export function HighLowTemperatureChart(props: HighLowTemperatureChartProps) {
-  const { title, places, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props
-  const positions = useMemo(() => pointPositions(places.length), [places.length])
-  const hoursPerDay = places.length / days.length
+  const { title, points, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props
+  const positions = useMemo(() => pointPositions(points.length), [points.length])
+  const hoursPerDay = points.length / days.length
 
   const highs = useMemo(
     () => extremeSpots(values, positions, days, dayBefore, 'high', range),
@@ -62,16 +62,16 @@ export function HighLowTemperatureChart(props: HighLowTemperatureChartProps) {
     ],
     [highs, lows, values, positions, range],
   )
-  const readingsAt = (place: number) => {
-    const day = days[Math.floor(place / hoursPerDay)]
-    const x = positions[place] ?? 0
+  const readingsAt = (index: number) => {
+    const day = days[Math.floor(index / hoursPerDay)]
+    const x = positions[index] ?? 0
     const reading = (name: string, color: string, value: number | undefined, y: number | undefined) => ({
       name,
       color,
       text: value === undefined ? undefined : format(value),
       y: value === undefined ? undefined : y,
     })
-    const value = values[place]
+    const value = values[index]
     return [
       reading(
         chartTexts.average,
@@ -86,7 +86,7 @@ export function HighLowTemperatureChart(props: HighLowTemperatureChartProps) {
   return (
     <ChartFrame
       title={title}
-      places={places}
+      points={points}
       positions={positions}
       range={range}
       axisText={axisText}

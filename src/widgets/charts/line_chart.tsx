@@ -23,15 +23,15 @@ interface LineSeries {
 
 interface LineChartProps {
   readonly title: string
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   /**
    * Up to three lines. The first one is drawn on top. When the user touches the chart, the first line's value is
    * shown largest.
    */
   readonly series: readonly LineSeries[]
   readonly range: AxisRange
-  /** Formats a value with its unit. `place` is its index, for details such as the wind direction at that time. */
-  readonly format: (value: number, place: number) => string
+  /** Formats a value with its unit. `index` is its index, for details such as the wind direction at that time. */
+  readonly format: (value: number, index: number) => string
   readonly unit: string
   readonly axisText?: AxisLabelFormatter
   /** `WindDirectionArrows` or `PressureTrendIcons`. */
@@ -42,8 +42,8 @@ const colors = [chartColors.main, chartColors.second, chartColors.third]
 
 /** Line chart of values over time, such as temperature, wind and gusts, humidity or air pressure. */
 export function LineChart(props: LineChartProps) {
-  const { title, places, series, range, format, unit, axisText = formatWholeNumberAxisLabel, marks } = props
-  const positions = useMemo(() => pointPositions(places.length), [places.length])
+  const { title, points, series, range, format, unit, axisText = formatWholeNumberAxisLabel, marks } = props
+  const positions = useMemo(() => pointPositions(points.length), [points.length])
   const lines = useMemo(
     () =>
       series
@@ -54,17 +54,17 @@ export function LineChart(props: LineChartProps) {
         .reverse(),
     [series, positions, range],
   )
-  const readingsAt = (place: number) =>
+  const readingsAt = (index: number) =>
     series.map(({ name, values }, at) => {
-      const value = values[place]
+      const value = values[index]
       const color = colors[at] ?? chartColors.third
       if (value === undefined) return { name, color, text: undefined, y: undefined }
-      return { name, color, text: format(value, place), y: getVerticalPositionOfValue(value, range) }
+      return { name, color, text: format(value, index), y: getVerticalPositionOfValue(value, range) }
     })
   return (
     <ChartFrame
       title={title}
-      places={places}
+      points={points}
       positions={positions}
       range={range}
       axisText={axisText}

@@ -17,7 +17,7 @@ export const feedUsagePeriodApiValues = {
  * nothing was dispensed.
  */
 export interface FeedUsage {
-  readonly places: readonly XAxisPoint[]
+  readonly points: readonly XAxisPoint[]
   readonly values: readonly (number | undefined)[]
 }
 
@@ -33,5 +33,5 @@ export function calculateFeedUsage(
     const at = findIntervalIndexForServerTime(intervals, when)
     if (at >= 0) values[at] = (values[at] ?? 0) + consumpion
   }
-  return { places: createXAxisPoints(type, intervals), values }
+  return { points: createXAxisPoints(type, intervals), values }
 }

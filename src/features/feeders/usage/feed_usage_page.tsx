@@ -94,7 +94,7 @@ const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
 /**
  * Draws bars for the amounts and, for periods of several days, a line for the running total. Both have the same scale.
  */
-function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
+function drawUsage({ points, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
   const totals = days > 1 ? calculateRunningTotals(values) : undefined
   const total = Math.max(0, ...(totals ?? []).map(value => value ?? 0))
   return (
@@ -102,7 +102,7 @@ function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): R
       <BarChart
         title={texts.chart}
         name={texts.day}
-        places={places}
+        points={points}
         values={values}
         range={getRainOrFeedAxisRange(totals ?? values)}
         format={format}
