@@ -23,7 +23,7 @@ export function getHeadingFromCompassEvent(
   return heading === undefined ? undefined : wrapDegrees(heading + screenAngle)
 }
 
-/** The phone's compass. The sensor is only on while `bearings` has subscribers. */
+/** The phone's compass. The sensor is only on while `headings` has subscribers. */
 export class CompassSensor {
   readonly #declination = new BehaviorSubject(0)
   readonly #magneticHeadings = new Observable<number>(subscriber => {
@@ -37,7 +37,7 @@ export class CompassSensor {
   })
 
   /** The phone's heading in degrees clockwise from real north, or from magnetic north as long as there is no place. */
-  readonly bearings: Observable<number> = combineLatest([this.#magneticHeadings, this.#declination]).pipe(
+  readonly headings: Observable<number> = combineLatest([this.#magneticHeadings, this.#declination]).pipe(
     map(([heading, declination]) => wrapDegrees(heading + declination)),
     share(),
   )

@@ -17,45 +17,45 @@ const minTurnDegrees = 1
 const realTurnDegrees = 10
 
 /** Follows real turns at once. The smaller a turn is, the less it counts. */
-function smoothBearing(previous: number, next: number): number {
+function smoothHeading(previous: number, next: number): number {
   const turn = wrapDegrees(next - previous + 180) - 180
   return wrapDegrees(previous + turn * Math.min(1, Math.abs(turn) / realTurnDegrees))
 }
 
 /** Rotates the map with the phone and keeps the user's location in the center. */
 export class MapCompassModeController {
-  #bearingUpdates: Subscription | undefined
+  #headingUpdates: Subscription | undefined
 
   constructor(
-    private readonly bearings: Observable<number>,
+    private readonly headings: Observable<number>,
     private readonly moveCamera: (move: MapMoveOptions) => void,
     private readonly now?: () => number,
   ) {}
 
   start({ currentPosition, getCurrentPosition, updateBearingDelayMs = 300 }: FollowOptions): void {
-    this.#bearingUpdates?.unsubscribe()
+    this.#headingUpdates?.unsubscribe()
     const throttler = new Throttler(updateBearingDelayMs, this.now)
     let point = currentPosition
     let mapBearing: number | undefined
-    this.#bearingUpdates = this.bearings.pipe(scan(smoothBearing)).subscribe(bearing => {
-      if (mapBearing !== undefined && getAngleBetween(bearing, mapBearing) < minTurnDegrees) return
+    this.#headingUpdates = this.headings.pipe(scan(smoothHeading)).subscribe(heading => {
+      if (mapBearing !== undefined && getAngleBetween(heading, mapBearing) < minTurnDegrees) return
       throttler.run(() => {
-        mapBearing = bearing
+        mapBearing = heading
         point = getCurrentPosition?.() ?? point
-        this.moveCamera({ point, bearing })
+        this.moveCamera({ point, bearing: heading })
       })
     })
   }
 
   /** Stops following the compass, and turns the map back to north. */
   stop(): void {
-    if (!this.#bearingUpdates) return
+    if (!this.#headingUpdates) return
     this.dispose()
     this.moveCamera({ bearing: 0 })
   }
 
   dispose(): void {
-    this.#bearingUpdates?.unsubscribe()
-    this.#bearingUpdates = undefined
+    this.#headingUpdates?.unsubscribe()
+    this.#headingUpdates = undefined
   }
 }

@@ -59,7 +59,7 @@ export class MapController {
     const { point, services, features, style, theme } = configuration
     this.view = this.#disposables.add(new MapView(container, point, services))
     this.compassFollow = this.#disposables.add(
-      new MapCompassModeController(compassSensor.bearings, move => this.view.moveCamera(move)),
+      new MapCompassModeController(compassSensor.headings, move => this.view.moveCamera(move)),
     )
     this.#groups = createMapFeatures(this.view, features)
     this.#factories = this.#groups.flat()

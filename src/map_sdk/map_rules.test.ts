@@ -53,16 +53,16 @@ describe('marker categories', () => {
 
 describe('compass', () => {
   it('rotates the map at most every 300 ms, not while the compass trembles, and back to north when stopped', () => {
-    const bearings = new Subject<number>()
+    const headings = new Subject<number>()
     const moves: number[] = []
     let now = 0
     const follow = new MapCompassModeController(
-      bearings,
+      headings,
       ({ bearing = Number.NaN }) => moves.push(bearing),
       () => now,
     )
     follow.start({ currentPosition: { lon: 0, lat: 0 } })
-    for (const [time, bearing] of [
+    for (const [time, heading] of [
       [0, 10],
       [300, 20],
       [301, 30],
@@ -73,10 +73,10 @@ describe('compass', () => {
       [1200, 60.5],
     ] as const) {
       now = time
-      bearings.next(bearing)
+      headings.next(heading)
     }
     follow.stop()
-    bearings.next(40)
+    headings.next(40)
     expect(moves.map(Math.round)).toEqual([10, 30, 40, 60, 0])
   })
 

@@ -16,13 +16,13 @@ const here = { lat: 34.65, lon: -94.18 }
 
 function editor(argument: Partial<EditLocationArgumentsModel>) {
   const save = vi.fn(async () => ({ isWaiting: false }))
-  const bearings = new Subject<number>()
+  const headings = new Subject<number>()
   const tick = vi.fn()
   const bloc = new EditLocationBloc(
     { cameraId: '608_1', deviceModel: 608, mode: 'editLocationAndDirection', ...argument },
-    { save, bearings, tick },
+    { save, headings, tick },
   )
-  return { bloc, save, bearings, tick }
+  return { bloc, save, headings, tick }
 }
 
 describe('location editor', () => {
@@ -54,14 +54,14 @@ describe('location editor', () => {
   })
 
   test('follows the phone’s compass only while it is switched on, and vibrates once near each main direction', () => {
-    const { bloc, bearings, tick } = editor({ mode: 'editDirection' })
+    const { bloc, headings, tick } = editor({ mode: 'editDirection' })
     for (const heading of [-90, 359, 1, 3, 1]) bloc.turnTo(heading)
     expect(tick).toHaveBeenCalledTimes(3)
     bloc.setCompassMode(true)
-    bearings.next(450)
+    headings.next(450)
     expect(bloc.heading.value).toBe(90)
     bloc.setCompassMode(false)
-    expect(bearings.observed).toBe(false)
+    expect(headings.observed).toBe(false)
   })
 
   test('changes the device in the app’s list only after the server has accepted the location', async () => {

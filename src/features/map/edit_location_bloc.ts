@@ -16,12 +16,12 @@ interface EditorDependencies {
    */
   readonly save: (place: EditLocationResultModel) => Promise<{ readonly isWaiting: boolean }>
   /** Directions from the phone's compass, in degrees. */
-  readonly bearings: Observable<number>
+  readonly headings: Observable<number>
   /** Vibrates briefly when the dial passes north, east, south or west. */
   readonly tick: () => void
 }
 
-const bearingIntervalMs = 50
+const headingIntervalMs = 50
 const snapDegrees = 2
 
 /**
@@ -36,7 +36,7 @@ export class EditLocationBloc {
   readonly heading: ObservableValue<number>
   /** How the user last chose to set the direction: by hand or with the phone's compass. */
   #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
-  #bearingUpdates: Subscription | undefined
+  #headingUpdates: Subscription | undefined
   #lastMainDirection: number | undefined
   #hasSavedLocation = false
 
@@ -112,12 +112,12 @@ export class EditLocationBloc {
   }
 
   #goTo(step: EditLocationState): void {
-    this.#bearingUpdates?.unsubscribe()
-    this.#bearingUpdates =
+    this.#headingUpdates?.unsubscribe()
+    this.#headingUpdates =
       step === 'editDirectionMagnetometer'
-        ? this.services.bearings
-            .pipe(throttleTime(bearingIntervalMs, asyncScheduler, { leading: true, trailing: true }))
-            .subscribe(bearing => this.turnTo(bearing))
+        ? this.services.headings
+            .pipe(throttleTime(headingIntervalMs, asyncScheduler, { leading: true, trailing: true }))
+            .subscribe(heading => this.turnTo(heading))
         : undefined
     this.#step.next(step)
   }
@@ -131,6 +131,6 @@ export class EditLocationBloc {
   }
 
   dispose(): void {
-    this.#bearingUpdates?.unsubscribe()
+    this.#headingUpdates?.unsubscribe()
   }
 }

@@ -74,7 +74,7 @@ export default function EditLocationPage({
   const [device] = useState(() => devices.cameras.find(argument.cameraId))
   useClosePageWithDevice(device)
   const save = useSave(argument)
-  const bloc = useDisposable(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
+  const bloc = useDisposable(() => new EditLocationBloc(argument, { save, headings: compassSensor.headings, tick }))
   const styleBloc = useDisposable(
     get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'),
   )

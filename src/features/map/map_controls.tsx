@@ -175,7 +175,7 @@ function useLocationButton(): () => Promise<void> {
 function useHasHeading(): boolean {
   const [hasHeading, setHasHeading] = useState(false)
   useEffect(() => {
-    const subscription = compassSensor.bearings.pipe(take(1)).subscribe(() => setHasHeading(true))
+    const subscription = compassSensor.headings.pipe(take(1)).subscribe(() => setHasHeading(true))
     return () => subscription.unsubscribe()
   }, [])
   return hasHeading

@@ -8,7 +8,7 @@ const timeoutMs = 1000
  */
 export async function requestPhoneCompassAccess(): Promise<boolean> {
   await CompassSensor.requestPermission().catch(() => false)
-  const heading = firstValueFrom(compassSensor.bearings.pipe(timeout(timeoutMs)))
+  const heading = firstValueFrom(compassSensor.headings.pipe(timeout(timeoutMs)))
   return heading.then(
     () => true,
     () => false,

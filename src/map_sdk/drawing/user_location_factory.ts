@@ -15,24 +15,24 @@ interface UserLocation extends LocationCoordinates {
 
 interface Dot extends UserLocation {
   readonly id: string
-  readonly bearing: number | undefined
+  readonly heading: number | undefined
 }
 
 const blue = '#3d9bff'
 
-const drawUser = ({ id, lon, lat, accuracy = 0, bearing }: Dot) =>
+const drawUser = ({ id, lon, lat, accuracy = 0, heading }: Dot) =>
   createGeoJsonFeature(
     id,
     { type: 'Point', coordinates: [lon, lat] },
-    { reach: accuracy / metersPerPixel(lat, 20), ...(bearing !== undefined && { bearing }) },
+    { reach: accuracy / metersPerPixel(lat, 20), ...(heading !== undefined && { heading }) },
   )
 
 /** Shows the user's location and the direction in which the phone points. */
 export class LocationFactory extends MapFactory {
   readonly #source = new GeoJsonMapSource(drawUser)
   #location: UserLocation | undefined
-  #bearing: number | undefined
-  #bearingUpdates: Subscription | undefined
+  #heading: number | undefined
+  #headingUpdates: Subscription | undefined
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
@@ -56,10 +56,10 @@ export class LocationFactory extends MapFactory {
           id: 'location_heading',
           type: 'symbol',
           source,
-          filter: ['has', 'bearing'],
+          filter: ['has', 'heading'],
           layout: {
             'icon-image': 'location_heading',
-            'icon-rotate': ['get', 'bearing'],
+            'icon-rotate': ['get', 'heading'],
             'icon-rotation-alignment': 'map',
             'icon-allow-overlap': true,
             'icon-ignore-placement': true,
@@ -83,33 +83,33 @@ export class LocationFactory extends MapFactory {
   setLocation(location: UserLocation | undefined): void {
     this.#location = location
     if (location) compassSensor.setPlace(location)
-    else this.#stopBearingUpdates()
-    this.#bearingUpdates ??=
+    else this.#stopHeadingUpdates()
+    this.#headingUpdates ??=
       location &&
-      compassSensor.bearings.pipe(distinctUntilChanged(isAlmostSameBearing)).subscribe(bearing => {
-        this.#bearing = bearing
+      compassSensor.headings.pipe(distinctUntilChanged(isAlmostSameHeading)).subscribe(heading => {
+        this.#heading = heading
         this.#show()
       })
     this.#show()
   }
 
   #show(): void {
-    this.#source.show(this.#location ? [{ ...this.#location, id: 'locationIcon', bearing: this.#bearing }] : [])
+    this.#source.show(this.#location ? [{ ...this.#location, id: 'locationIcon', heading: this.#heading }] : [])
   }
 
-  #stopBearingUpdates(): void {
-    this.#bearingUpdates?.unsubscribe()
-    this.#bearingUpdates = undefined
+  #stopHeadingUpdates(): void {
+    this.#headingUpdates?.unsubscribe()
+    this.#headingUpdates = undefined
   }
 
   override dispose(): void {
-    this.#stopBearingUpdates()
+    this.#stopHeadingUpdates()
   }
 }
 
 /** The sensor reports tiny turns all the time. Without this limit, each of them would redraw the map. */
 const minTurnDegrees = 4
-const isAlmostSameBearing = (a: number, b: number) => getAngleBetween(a, b) < minTurnDegrees
+const isAlmostSameHeading = (a: number, b: number) => getAngleBetween(a, b) < minTurnDegrees
 
 function paintHeading(): ImageData {
   const radius = 36
