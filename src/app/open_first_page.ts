@@ -12,14 +12,15 @@ import { homeLayoutRoute } from './home/home_layout_route'
 import { SplashBloc } from './splash_bloc'
 
 /** Key in `localStorage` for the name of the user's folder while the home is open. */
-const lastHomeKey = 'last_home'
+const lastFolderKey = 'last_home'
 
 /** Prefetches code and data of the page that will probably come first, in parallel with startup. */
 export function prefetchFirstAppPage(root: DependencyScope): void {
   const [storage, userFolder] = [root.get(SynchronousStorage), root.get(UserFolder)]
-  const lastHome = storage.get(lastHomeKey)
+  const lastFolder = storage.get(lastFolderKey)
   root.get(Router).pages.subscribe(([lowest]) => {
-    if (lowest) storage.set(lastHomeKey, lowest.route === homeLayoutRoute ? userFolder.current.value?.name : undefined)
+    if (lowest)
+      storage.set(lastFolderKey, lowest.route === homeLayoutRoute ? userFolder.current.value?.name : undefined)
   })
   // Opening the databases ahead saves time. Their first real use reports the error if that fails.
   root
@@ -30,8 +31,8 @@ export function prefetchFirstAppPage(root: DependencyScope): void {
     .get(SecureStore)
     .listKeys()
     .catch(() => {})
-  if (lastHome !== undefined) userFolder.readAhead(lastHome, [cameraGroupsTableName, camerasTableName])
-  for (const page of lastHome !== undefined ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
+  if (lastFolder !== undefined) userFolder.readAhead(lastFolder, [cameraGroupsTableName, camerasTableName])
+  for (const page of lastFolder !== undefined ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) preloadPage(page)
 }
 
 /** Opens the first page. The launch screen stays visible until that page has content. */

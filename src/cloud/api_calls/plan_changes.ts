@@ -123,11 +123,11 @@ export const changePaymentCardForCameraPlan = (device: string, cardId: string) =
     ifOutcomeUnknown: 'repeat',
   })
 
-export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
+export const transferCameraPlan = (newDeviceId: string, oldDeviceId: string) =>
   defineApiCall('POST', `${subscriptions}/transfer`, {
     body: {
-      OldDevicePhysicalIdentifier: oldDevice,
-      NewDevicePhysicalIdentifier: newDevice,
+      OldDevicePhysicalIdentifier: oldDeviceId,
+      NewDevicePhysicalIdentifier: newDeviceId,
       TriggerMediaTransfer: true,
     },
     ifOutcomeUnknown: 'repeat',

@@ -81,7 +81,7 @@ interface DialogFrameProps {
 /** The element on a page that led to the last dialog, even if a menu or another dialog opened in between. */
 let lastOpener: HTMLElement | undefined
 
-function findOpener(): HTMLElement | undefined {
+function rememberOpener(): HTMLElement | undefined {
   const { activeElement: focused, body } = document
   // The menu item disappears with its menu, so the menu's button gets the focus back.
   const button = document.getElementById(focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby') ?? '')
@@ -100,7 +100,7 @@ function findOpener(): HTMLElement | undefined {
  */
 function useDialogFocus() {
   const popup = useRef<HTMLDivElement>(null)
-  const [opener] = useState(findOpener)
+  const [opener] = useState(rememberOpener)
   const isFree = () => [null, document.body].includes(document.activeElement as HTMLElement | null)
   const hasFocus = () => popup.current?.contains(document.activeElement) === true
   return {

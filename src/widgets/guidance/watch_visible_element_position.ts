@@ -47,11 +47,11 @@ const isSamePlace = (a: DOMRect | undefined, b: DOMRect | undefined): boolean =>
  * disappears.
  */
 export function watchVisibleElementPosition(find: () => Element | null): Observable<DOMRect | undefined> {
-  const inSight = defer(() => whenIdle(find)).pipe(
+  const positions = defer(() => whenIdle(find)).pipe(
     switchMap(() => animationFrames().pipe(map(() => visiblePosition(find())))),
     takeWhile(place => place !== undefined),
     endWith(undefined),
     repeat(),
   )
-  return inSight.pipe(distinctUntilChanged(isSamePlace))
+  return positions.pipe(distinctUntilChanged(isSamePlace))
 }

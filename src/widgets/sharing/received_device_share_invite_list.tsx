@@ -76,7 +76,7 @@ interface InviteProps {
 
 function Invite({ invite, place }: InviteProps) {
   const bloc = useDependency(DeviceSharingInvitationsBloc)
-  const inSight = useDependency(DeviceListScrollTarget)
+  const scrollTarget = useDependency(DeviceListScrollTarget)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
@@ -95,7 +95,7 @@ function Invite({ invite, place }: InviteProps) {
       const result = await work()
       if (result === 'withdrawn') return feedback.showMessage(texts.withdrawn(name), { staticText: true })
       if (response === 'Decline') return
-      inSight.scrollTo(id)
+      scrollTarget.scrollTo(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
       setPendingResponse(undefined)

@@ -47,7 +47,7 @@ export default function ActivationPage({
   const { physicalDeviceIdentifier: cameraId, deviceName, model, activationMode } = activation
   const router = useRouter()
   const feedback = useDependency(Feedback)
-  const inSight = useDependency(DeviceListScrollTarget)
+  const scrollTarget = useDependency(DeviceListScrollTarget)
   const { cameras } = useDependency(LocalCamerasUseCase)
   const preferences = useDependency(PreferenceStore)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
@@ -83,7 +83,7 @@ export default function ActivationPage({
     if (result === undefined) trackProblem('_Cancel')
     // Scroll the list of cameras to this device, also after a failure: its card has a button to continue the setup. A
     // device that was never added has no card.
-    if (isPending(event) || cameras.find(cameraId)) inSight.scrollTo(cameraId)
+    if (isPending(event) || cameras.find(cameraId)) scrollTarget.scrollTo(cameraId)
     if (!isSimChange) analytics.trackHidden(event, isReactivation)
     if (isPending(event) && event !== 'currentStateCheck')
       feedback.showMessage(texts.goesOn(deviceName), { force: true })
@@ -113,7 +113,7 @@ export default function ActivationPage({
         onRetry={() => bloc.begin()}
         onClose={() => {
           if (event !== 'cameraAddedToUser') return close()
-          inSight.scrollTo(cameraId)
+          scrollTarget.scrollTo(cameraId)
           close('successful')
         }}
       />

@@ -63,8 +63,8 @@ const resumeActions: Readonly<Record<string, PlanChangePageArgs['action']>> = {
 
 /** Lets the user move the plan of the old device to the new one. Then opens the page that moves the other data. */
 export default function MovePlanToNewDevicePage({ argument: { activation } }: PageProps<DeviceActivationArgs>) {
-  const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
-  const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
+  const { physicalDeviceIdentifier: newDeviceId, deviceName, model, replaced } = activation
+  const oldDeviceId = replaced?.physicalDeviceIdentifier ?? ''
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const cloud = useDependency(CloudProvider)
@@ -72,7 +72,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const cameras = useDependency(CamerasBloc)
   const devices = useDependency(LocalCamerasUseCase)
   const plans = useDependency(DevicePlansStore)
-  const oldPlan = useDevicePlan(oldDevice)
+  const oldPlan = useDevicePlan(oldDeviceId)
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
   useOnPageOpen(() => {
@@ -93,9 +93,9 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
   const movePlan = async () => {
     setHasMoveFailed(false)
     const transfer = async () => {
-      await cloud.send(transferCameraPlan(newDevice, oldDevice))
+      await cloud.send(transferCameraPlan(newDeviceId, oldDeviceId))
       // The next steps use the cached plan, so update it first.
-      await Promise.all([cameras.request.reload(), plans.request(newDevice).reload()])
+      await Promise.all([cameras.request.reload(), plans.request(newDeviceId).reload()])
     }
     try {
       await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })
@@ -110,17 +110,17 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
       return false
     }
   }
-  const continueTransfer = () => router.replace(deviceReplacementProgressRoute, { cameraId: newDevice })
+  const continueTransfer = () => router.replace(deviceReplacementProgressRoute, { cameraId: newDeviceId })
   /** Offers live view if the new device supports it and the plan doesn't include it. */
   const offerLiveViewIfNew = async () => {
-    const camera = devices.cameras.find(newDevice)
-    const { plan } = plans.of(newDevice).data ?? {}
+    const camera = devices.cameras.find(newDeviceId)
+    const { plan } = plans.of(newDeviceId).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
     if (!getLiveViewStatusAndActions(plan, { canChange: true, isSupported: true })?.actions.includes('add')) return
     await openLiveViewOffer(router, camera)
   }
   const open = async (action: PlanChangePageArgs['action']) => {
-    const camera = devices.cameras.find(newDevice)
+    const camera = devices.cameras.find(newDeviceId)
     if (camera) await openPlanChangePage(router, { camera, action })
   }
   const importPlan = async (plan: CameraPlanModel) => {
@@ -151,7 +151,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
    */
   const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')
-    const camera = devices.cameras.find(newDevice)
+    const camera = devices.cameras.find(newDeviceId)
     if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
     let hasMoved = false
     const prepare = async () => {
@@ -200,7 +200,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
         failedIcon={Receipt}
         onRetry={() => {
           analytics.track('Import Plan_Error_Try Again')
-          void plans.request(oldDevice).reload()
+          void plans.request(oldDeviceId).reload()
         }}
         skeleton={<CenteredLoadingSpinner />}
       >

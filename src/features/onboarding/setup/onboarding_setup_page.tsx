@@ -31,8 +31,8 @@ export default function OnboardingSetupPage({ argument }: PageProps<DeviceSetupP
   const { cameraId } = argument
   const router = useRouter()
   const bloc = useDisposable(DeviceSetupBloc.make(argument))
-  const inSight = useDependency(DeviceListScrollTarget)
-  useEffect(() => inSight.scrollTo(cameraId), [inSight, cameraId])
+  const scrollTarget = useDependency(DeviceListScrollTarget)
+  useEffect(() => scrollTarget.scrollTo(cameraId), [scrollTarget, cameraId])
   return (
     <DeviceLoadingBoundary title={texts.title} cameraId={cameraId}>
       {camera => <Setup camera={camera} bloc={bloc} onFinish={() => router.finishFlow(onboardingFlow)} />}
