@@ -5,7 +5,7 @@ import { useObservableValue } from '../../kernel/state'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { GlassButton } from '../../widgets/touch/glass_button'
 import { Spinner } from '../../widgets/touch/spinner'
@@ -52,7 +52,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
           </>
         )}
       </div>
-      <p className={unseen.unseen} role="status">
+      <p className={screenReader.only} role="status">
         {isRendering && !isReconnecting && texts.liveViewTime}
       </p>
       {isWaitingForTap ? (

@@ -18,7 +18,7 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/heat_map_and_chart_filters'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholders_and_shimmering_skeletons'
 import { useOpenAddDevicePage } from '../onboarding/onboarding_api'
@@ -87,7 +87,7 @@ export default function MapPage(_: PageProps<Argument>) {
 
   return (
     <main className={styles.page}>
-      <h1 className={unseen.unseen}>{texts.map}</h1>
+      <h1 className={screenReader.only}>{texts.map}</h1>
       <ModeBanner />
       <div className={styles.area} data-mode={hasMode}>
         {/* While the map is covered, keyboards and screen readers can't reach it either. */}

@@ -30,7 +30,7 @@ import { isVideo, maxZoomScale } from '../../models/gallery/media_kind_and_quali
 import { getMediaKindName } from '../../models/gallery/media_kind_texts'
 import { animalRecognitionBoxesPreference } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import { addThousandsSeparators } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
@@ -240,7 +240,7 @@ function Position() {
   const item = items[index]
   if (!item) return null
   // A single item has no position, but screen readers need a title.
-  if (gallery.isSingleItem) return <span className={unseen.unseen}>{getMediaKindName(item)}</span>
+  if (gallery.isSingleItem) return <span className={screenReader.only}>{getMediaKindName(item)}</span>
   const position = addThousandsSeparators(index + 1)
   return total === undefined ? position : texts.title(position, addThousandsSeparators(total))
 }

@@ -4,7 +4,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureDateTime } from '../../utils/date_formats'
@@ -81,7 +81,7 @@ function DeviceAndTime({ item }: { readonly item: GalleryItemModel }) {
   if (!label) return texts.moreDetails
   return (
     <span>
-      <span className={unseen.unseen}>{texts.moreDetails}: </span>
+      <span className={screenReader.only}>{texts.moreDetails}: </span>
       {label}
     </span>
   )

@@ -9,7 +9,7 @@ import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { maxZoomScale } from '../../models/gallery/media_kind_and_quality'
 import { segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import { IconButton } from '../../widgets/touch/button'
 import { watchGestures } from '../../widgets/touch/gestures'
 import { lockLandscapeOrientation } from './full_screen'
@@ -46,7 +46,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
 
   return (
     <main className={styles.page} data-black>
-      <h1 className={unseen.unseen}>{texts.lookAround}</h1>
+      <h1 className={screenReader.only}>{texts.lookAround}</h1>
       <div
         ref={surface}
         className={styles.view}

@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { formatShortTimeOfDay } from '../../utils/date_formats'
@@ -31,7 +31,7 @@ export function MessageBubble({ message, isStored = true, onFeedback, children }
     <div className={styles.message} data-sender={sender} data-wide={children !== undefined}>
       {!isUser && <Avatar of={sender === 'support' ? 'assistant' : 'person'} />}
       <div className={styles.body}>
-        <p className={isUser ? unseen.unseen : `${styles.name} ${text.labelMedium}`}>{isUser ? texts.you : name}</p>
+        <p className={isUser ? screenReader.only : `${styles.name} ${text.labelMedium}`}>{isUser ? texts.you : name}</p>
         <div className={`${styles.bubble} ${text.bodyMedium}`}>
           {children ?? <Words message={message} name={name} />}
         </div>

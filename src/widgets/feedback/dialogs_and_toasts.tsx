@@ -12,7 +12,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { postponePageFocus } from '../../kernel/page_focus'
 import { useObservableValue } from '../../kernel/state'
 import { AppLifeCycle } from '../../platform/life_cycle'
-import unseen from '../../theme/screen_reader_only.module.css'
+import screenReader from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
@@ -144,7 +144,7 @@ function Messages() {
         <Message key={message.id} {...message} />
       ))}
       {announcement && (
-        <span key={announcement.id} className={unseen.unseen}>
+        <span key={announcement.id} className={screenReader.only}>
           {announcement.text}
         </span>
       )}

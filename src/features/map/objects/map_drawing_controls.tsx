@@ -14,7 +14,7 @@ import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
-import unseen from '../../../theme/screen_reader_only.module.css'
+import screenReader from '../../../theme/screen_reader_only.module.css'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Icon } from '../../../widgets/icons/icon'
@@ -204,7 +204,7 @@ function Measured({ manager, drawing }: { readonly manager: DrawingManager; read
     return (
       <>
         <span aria-hidden="true">{value}</span>
-        <span className={unseen.unseen}>{announcedValue}</span>
+        <span className={screenReader.only}>{announcedValue}</span>
       </>
     )
   }

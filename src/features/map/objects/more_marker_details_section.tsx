@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
-import unseen from '../../../theme/screen_reader_only.module.css'
+import screenReader from '../../../theme/screen_reader_only.module.css'
 import { MoveBottomSheetContext } from '../../../widgets/frames/draggable_sheet_header'
 import { Button } from '../../../widgets/touch/button'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -45,7 +45,7 @@ export function MoreMarkerDetailsSection(props: MoreMarkerDetailsSectionProps) {
       <>
         {/* Replaces the button that had the focus. Focusing the first field instead would open the phone's keyboard. */}
         {isOpenedByUser && (
-          <h3 ref={moveFocusTo} tabIndex={-1} className={unseen.unseen}>
+          <h3 ref={moveFocusTo} tabIndex={-1} className={screenReader.only}>
             {texts.moreDetails}
           </h3>
         )}

@@ -7,7 +7,7 @@ import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import { WeatherOverlayFactory } from '../../../map_sdk/drawing/weather_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
-import unseen from '../../../theme/screen_reader_only.module.css'
+import screenReader from '../../../theme/screen_reader_only.module.css'
 import text from '../../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { Icon } from '../../../widgets/icons/icon'
@@ -65,7 +65,7 @@ function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
         <OverlayProgress overlay={overlay} />
         {shown}
       </button>
-      <p className={unseen.unseen} role="status">
+      <p className={screenReader.only} role="status">
         {hasFailed && texts.weatherNotLoaded}
       </p>
     </>
