@@ -211,7 +211,7 @@ export class ServerData<T> {
   }
 
   #start(): Promise<LoadResult<T>> {
-    if (this.#isDisposed) return Promise.resolve(this.#cancelled)
+    if (this.#isDisposed) return Promise.resolve(this.#cancelledResult)
     this.#retry?.unsubscribe()
     if (this.value.status === 'ready') this.#state.next(createLoadingState(this.value))
     const previous = this.#request
@@ -230,7 +230,7 @@ export class ServerData<T> {
       result = createLoadFailedState(AppFailure.from(error), this.value)
     }
     const request = this.#request
-    if (signal.aborted || !request) return request?.result ?? this.#cancelled
+    if (signal.aborted || !request) return request?.result ?? this.#cancelledResult
     if (result.status === 'failed' && result.error.kind === 'cancelled') {
       // The user is signing out. Their pages may still be visible for a moment, and shouldn't show an error.
       this.#cancel()
@@ -279,7 +279,7 @@ export class ServerData<T> {
     request?.abort.abort()
   }
 
-  get #cancelled(): LoadResult<T> {
+  get #cancelledResult(): LoadResult<T> {
     return createLoadFailedState(new AppFailure('cancelled', 'The request was canceled'), this.value)
   }
 }

@@ -37,15 +37,15 @@ export class CurrentWeatherIconBloc {
   /** The weather in the middle of the map, or recent weather from nearby. */
   readonly weather = new ServerData(async () => {
     const center = await firstValueFrom(this.#center)
-    const recent = this.places.findRecentNear(center)
+    const recent = this.weatherUseCase.findRecentNear(center)
     if (recent) return recent
-    const result = await this.places.of(center).load()
+    const result = await this.weatherUseCase.of(center).load()
     if (result.status === 'failed') throw result.error
     return result.data
   })
 
   constructor(
-    private readonly places: Pick<WeatherUseCase, 'of' | 'findRecentNear' | 'loads'>,
+    private readonly weatherUseCase: Pick<WeatherUseCase, 'of' | 'findRecentNear' | 'loads'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
@@ -62,7 +62,7 @@ export class CurrentWeatherIconBloc {
     // The map may stay open for hours.
     const checks = interval(checkIntervalMs).pipe(filter(() => this.life.state.value === 'resumed'))
     // `loads`: the button also shows what a sheet has loaded, for example after "Try again".
-    const updates = merge(camera.pipe(debounceTime(debounceMs)), checks, this.places.loads).pipe(
+    const updates = merge(camera.pipe(debounceTime(debounceMs)), checks, this.weatherUseCase.loads).pipe(
       filter(() => this.#isVisible.value),
     )
     disposables.add(

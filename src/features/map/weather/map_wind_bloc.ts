@@ -61,7 +61,7 @@ export class MapWindBloc {
   /** The place of the forecast. */
   #point: LocationCoordinates | undefined
   /** Start of the hour that the user has chosen. */
-  readonly #chosenMs = new BehaviorSubject<number | undefined>(undefined)
+  readonly #chosenHourMs = new BehaviorSubject<number | undefined>(undefined)
 
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
@@ -80,16 +80,16 @@ export class MapWindBloc {
     disposables.add(interval(reloadIntervalMs).subscribe(() => void this.#forecast.value?.load()))
     const forecasts = this.#forecast.pipe(switchMap(forecast => forecast?.changes ?? NEVER))
     const minutes = interval(minuteMs).pipe(startWith(0))
-    const shown = combineLatest([forecasts, this.#chosenMs, minutes])
-    disposables.add(shown.subscribe(([forecast, chosenMs]) => this.#state.next(toWindInfo(forecast, chosenMs))))
+    const shown = combineLatest([forecasts, this.#chosenHourMs, minutes])
+    disposables.add(shown.subscribe(([forecast, chosenHourMs]) => this.#state.next(toWindInfo(forecast, chosenHourMs))))
     // Resets the selected hour when the wind is hidden. Doing this in `follow` would be too late: when the wind is
     // shown again, it's rendered once before `follow` is called.
-    disposables.add(() => this.#chosenMs.next(undefined))
+    disposables.add(() => this.#chosenHourMs.next(undefined))
     return disposables
   }
 
   onItemSelected(selectedIndex: number): void {
-    this.#chosenMs.next(this.#state.value.hours.data?.[selectedIndex]?.datetime.epochMs)
+    this.#chosenHourMs.next(this.#state.value.hours.data?.[selectedIndex]?.datetime.epochMs)
   }
 
   dispose(): void {
@@ -118,9 +118,9 @@ export class MapWindBloc {
 }
 
 /** The chosen hour stays selected when an earlier one is over. */
-function toWindInfo(forecast: Loadable<WindForecast>, chosenMs: number | undefined): WindInfoUIState {
+function toWindInfo(forecast: Loadable<WindForecast>, chosenHourMs: number | undefined): WindInfoUIState {
   const remaining = removePastWeatherHours(forecast.data?.hours ?? [])
-  const chosen = remaining.findIndex(({ datetime }) => datetime.epochMs === chosenMs)
+  const chosen = remaining.findIndex(({ datetime }) => datetime.epochMs === chosenHourMs)
   return {
     hours: withStoredData(forecast, remaining.length > 0 ? remaining : undefined),
     selectedIndex: Math.max(0, chosen),
