@@ -11,7 +11,10 @@ import { UserFolder } from '../storage/user_folder'
 import { homeLayoutRoute } from './home/home_layout_route'
 import { SplashBloc } from './splash_bloc'
 
-/** Key in `localStorage` for the name of the user's folder while the home is open. */
+/**
+ * Key in `localStorage` for the name of the open folder. Only set while the home page is open: the next start then
+ * prefetches that page.
+ */
 const lastFolderKey = 'last_home'
 
 /** Prefetches code and data of the page that will probably come first, in parallel with startup. */

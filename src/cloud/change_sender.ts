@@ -54,6 +54,7 @@ export class ReliableApiCallSender {
       return await this.#enqueue(path, async previous => {
         // Wait even if the app may be closed: `sendAll` could load the record without a previous change, and undo it.
         await previous
+        // This `PATCH` is never sent: it only describes the change.
         return this.#repeat({ method: 'PATCH', path }, () => sendAll(send), signal)
       })
     } catch (error) {

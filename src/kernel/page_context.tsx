@@ -86,7 +86,11 @@ export function useCheckIfPageIsOnTop(): () => boolean {
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
-/** Calls `guard` when the user goes back from this page. If it returns false, the page stays open. */
+/**
+ * Calls `guard` when the user goes back from this page. If it returns false, the page stays open. A guard that saves
+ * first should call `close` and return false. If it returns true, pages that a link has opened on top meanwhile close,
+ * too.
+ */
 export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(PageStackEntryContext)
   const callGuard = useEffectEvent(guard)

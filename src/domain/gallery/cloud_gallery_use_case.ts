@@ -272,7 +272,7 @@ export class CloudGalleryUseCase {
    * the server's list. If the list has changed, the wrong media would be deleted.
    */
   async verifyPosition(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
-    // Newer versions of the list ignore `skipCount`.
+    // Don't pass a version: newer versions of this request ignore `skipCount`.
     const found = await this.cloud.send(getImages(request), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
     throw new AppFailure('unexpected', 'The list has changed on the server')

@@ -97,7 +97,7 @@ export default function EditLocationPage({
     reports.trackStep('back')
     reports.trackSetupStep(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
-    // Tells users who leave at the direction step that the location is saved nevertheless.
+    // Tells users who leave without setting the direction that the location is saved nevertheless.
     if (bloc.hasSavedLocation) feedback.showMessage(texts.placeSaved, { type: 'successful' })
     return true
   })

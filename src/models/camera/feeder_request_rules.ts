@@ -9,7 +9,7 @@ import { hasRunningPlan } from './running_plan'
 export const hasFeedingPlanner = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'feeder' && isSimActivated(camera) && hasRunningPlan(camera)
 
-/** Whether this user can ask the feeder to feed or to measure its feed, whatever its current state. */
+/** Whether this user can ask the feeder to feed or to measure its feed. The feeder may still be busy or empty. */
 export const canRequestFeeding = (camera: AppCameraModel): boolean =>
   hasFeedingPlanner(camera) && camera.isCalibrated !== false && hasPermission(camera, 'requestOnDemand')
 
