@@ -77,6 +77,20 @@ it('shows the cached devices until the response arrives, and keeps them if the r
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
 })
 
+it('has the user told about each outage once, also if the list was closed when the last one ended', async () => {
+  const bloc = open()
+  listed = down
+  await bloc.request.load()
+  bloc.isFailureReported = true
+  await bloc.request.load()
+  expect(bloc.isFailureReported).toBe(true)
+  listed = ['a']
+  await bloc.request.load()
+  listed = down
+  await bloc.request.reload()
+  expect(bloc.isFailureReported).toBe(false)
+})
+
 it('shows the error in place of the list if nothing is cached', async () => {
   devices.dispose()
   await deleteDB('test')

@@ -50,7 +50,7 @@ export class CamerasBloc {
   readonly #records = new ServerData<unknown>(signal => this.services.cameras.loadRecords(signal), {
     freshForMs: sameRefusalMs,
   })
-  /** Whether the user knows that the last request has failed. The list's page forgets this when its tab closes. */
+  /** Whether the user knows that the last request has failed. It's here because the list's page may be closed meanwhile. */
   isFailureReported = false
 
   constructor(private readonly services: ReturnType<typeof dependenciesOf>) {
@@ -144,6 +144,7 @@ export class CamerasBloc {
   }
 
   #publish(): void {
+    if (this.request.value.status !== 'failed') this.isFailureReported = false
     const cameras = this.services.devices.cameras.records.value
     const data =
       cameras && combineCamerasAndGroups(cameras, this.services.devices.groups.records.value, this.#selected.value)

@@ -100,7 +100,6 @@ function useReportOutdatedList(status: Loadable<unknown>['status'], hasData: boo
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CamerasBloc)
   useEffect(() => {
-    if (status !== 'failed') bloc.isFailureReported = false
     if (status !== 'failed' || !hasData || bloc.isFailureReported) return
     bloc.isFailureReported = true
     // Don't replace a visible message: it may be about the user's last action, which is more important.
