@@ -35,7 +35,7 @@ export function getAmountDueOnDate(
   for (const { plan, category } of plans) {
     const { cardInfo } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
-    if (getPlanRenewalStatus(plan).day?.equals(day) && isRenewed(plan)) {
+    if (getPlanRenewalStatus(plan).day?.equals(day) && isPlanRenewed(plan)) {
       const price = getSharedBundlePrice(plan)
         ? getShareOfBundlePrice(plan, category, countOlderInBundle(plan, plans)) * (plan.cameraPlan?.duration || 1)
         : getBillingPeriodPrice(plan, category)
@@ -61,14 +61,14 @@ function isLiveViewDueOnDate(day: Temporal.PlainDate, plan: CameraPlanModel): bo
 const countOlderInBundle = (plan: CameraPlanModel, plans: readonly PlanOfDevice[]): number =>
   plans
     .map(other => other.plan)
-    .filter(other => other.basicPlan?.id === plan.basicPlan?.id && getSharedBundlePrice(other) && isRenewed(other))
+    .filter(other => other.basicPlan?.id === plan.basicPlan?.id && getSharedBundlePrice(other) && isPlanRenewed(other))
     .sort((one, other) => startOf(one) - startOf(other))
     .indexOf(plan)
 
 const startOf = ({ cameraPlan }: CameraPlanModel): number => cameraPlan?.subscriptionUnixDatetime ?? 0
 
 /** Whether a charge follows the current billing period, for this plan or for the one that it changes to. */
-function isRenewed(plan: CameraPlanModel): boolean {
+export function isPlanRenewed(plan: CameraPlanModel): boolean {
   const { kind } = getPlanRenewalStatus(plan)
   return kind === 'runs' || kind === 'changes'
 }

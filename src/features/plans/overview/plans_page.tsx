@@ -16,6 +16,7 @@ import {
   getAmountDueOnDate,
   getBillingPeriodPrice,
   getPlanRenewalStatus,
+  isPlanRenewed,
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanAndLiveViewPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
@@ -96,7 +97,7 @@ export default function PlansPage() {
     .toSorted((one, other) => Number(isUnpaid(other)) - Number(isUnpaid(one)))
   const willBeCharged = ({ id, hasSubscription }: AppCameraModel) => {
     const plan = plansByDevice.get(id)?.plan
-    return plan ? ['runs', 'changes'].includes(getPlanRenewalStatus(plan).kind) : hasSubscription
+    return plan ? isPlanRenewed(plan) : hasSubscription
   }
   const plansOfUser = cameras.flatMap(({ id, modelName: category = '' }) => {
     const plan = plansByDevice.get(id)?.plan
